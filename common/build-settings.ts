@@ -1,0 +1,28 @@
+/** What a build is told once and can't be changed by its user. `scripts/build-settings.ts` fills it in. */
+export type BuildSettings = {
+  /** Base of the application API, without a trailing slash. */
+  apiUrl: string
+  /** Origin of the hosted web app (browser sign-in, legal pages); empty when the build has none. */
+  webAppUrl: string
+  appVersion: string
+  /** The commit this build was made of: 40 hexadecimal digits. */
+  sourceCommit: string
+  /** Token of the product-analytics project; empty switches analytics off. */
+  analyticsToken: string
+  analyticsHost: string
+}
+
+declare const __BUILD_SETTINGS__: BuildSettings | undefined
+
+export const defaultBuildSettings: BuildSettings = {
+  apiUrl: 'http://127.0.0.1:57321/functions/v1/application-api/v1',
+  webAppUrl: '',
+  appVersion: '1.0.0',
+  sourceCommit: '0'.repeat(40),
+  analyticsToken: '',
+  analyticsHost: '',
+}
+
+/** Programs that run straight from the source (the local service, tests) get the defaults. */
+export const buildSettings: BuildSettings =
+  typeof __BUILD_SETTINGS__ === 'undefined' ? defaultBuildSettings : __BUILD_SETTINGS__

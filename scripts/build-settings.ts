@@ -1,0 +1,27 @@
+import { execFileSync } from 'node:child_process'
+import { type BuildSettings, defaultBuildSettings } from '#common/build-settings.ts'
+
+/** Reads the build settings from the environment; `define` writes them into the bundles. */
+export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSettings {
+  return {
+    apiUrl: (env.TANDELO_API_URL || defaultBuildSettings.apiUrl).replace(/\/$/, ''),
+    webAppUrl: (env.TANDELO_WEB_APP_URL ?? '').replace(/\/$/, ''),
+    appVersion: defaultBuildSettings.appVersion,
+    sourceCommit: currentCommit() ?? defaultBuildSettings.sourceCommit,
+    analyticsToken: env.TANDELO_ANALYTICS_TOKEN ?? '',
+    analyticsHost: env.TANDELO_ANALYTICS_HOST ?? '',
+  }
+}
+
+export function defineBuildSettings() {
+  return { __BUILD_SETTINGS__: JSON.stringify(readBuildSettings()) }
+}
+
+function currentCommit() {
+  try {
+    return execFileSync('git', ['rev-parse', 'HEAD'], { encoding: 'utf8', stdio: 'pipe' }).trim()
+  } catch {
+    // An unpacked archive has no history; the default stands for "unknown".
+    return undefined
+  }
+}

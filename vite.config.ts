@@ -1,0 +1,17 @@
+import { fileURLToPath } from 'node:url'
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vite'
+import { defineBuildSettings } from '#scripts/build-settings.ts'
+
+const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** The page, built the same for the browser and the desktop app. */
+export default defineConfig({
+  root: folder('renderer'),
+  // The desktop app opens the page as a file, so its addresses are relative.
+  base: './',
+  cacheDir: folder('.cache/vite'),
+  define: defineBuildSettings(),
+  plugins: [react()],
+  build: { outDir: folder('out/renderer'), emptyOutDir: true, target: 'es2024', rollupOptions: { input: folder('renderer/index.html') } },
+})

@@ -1,0 +1,38 @@
+import react from '@vitejs/plugin-react'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { defineBuildSettings } from '#scripts/build-settings.ts'
+import { findProgram } from '#scripts/find-program.ts'
+
+/** Page code is tested in a real browser, everything else in Node. `e2e/` holds the whole-program runs. */
+export default defineConfig({
+  cacheDir: '.cache/vitest',
+  define: defineBuildSettings(),
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['{common,bridge,main,local,scripts}/**/*.test.ts'],
+        },
+      },
+      {
+        extends: true,
+        plugins: [react()],
+        test: {
+          name: 'page',
+          include: ['renderer/**/*.test.{ts,tsx}'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findProgram('chromium') } }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      { extends: true, test: { name: 'whole', include: ['e2e/**/*.test.ts'], testTimeout: 60_000 } },
+    ],
+  },
+})
