@@ -13,5 +13,10 @@ export default defineConfig({
   cacheDir: folder('.cache/vite'),
   define: defineBuildSettings(),
   plugins: [react()],
-  build: { outDir: folder('out/renderer'), emptyOutDir: true, target: 'es2024', rollupOptions: { input: folder('renderer/index.html') } },
+  build: {
+    outDir: folder('out/renderer'),
+    emptyOutDir: true,
+    target: 'es2024',
+    rollupOptions: { input: folder('renderer/index.html') },
+  },
 })
