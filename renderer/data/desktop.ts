@@ -1,0 +1,4 @@
+import type { ServedDesktopBridge } from '#bridge/contract.ts'
+
+/** The desktop app's main process; undefined in a browser. */
+export const desktop = (globalThis as { desktop?: ServedDesktopBridge }).desktop
