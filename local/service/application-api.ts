@@ -1,6 +1,25 @@
 import { Hono } from 'hono'
+import { account } from './application-api/account.ts'
+import { bots } from './application-api/bots.ts'
+import { calendar } from './application-api/calendar.ts'
+import { connectors } from './application-api/connectors.ts'
+import { directory } from './application-api/directory.ts'
+import { files } from './application-api/files.ts'
+import { jobs } from './application-api/jobs.ts'
+import { meetings } from './application-api/meetings.ts'
+import { messages } from './application-api/messages.ts'
+import type { SignedIn } from './application-api/requests.ts'
+import { search } from './application-api/search.ts'
 import type { ServiceContext } from './context.ts'
 
-export function createApplicationApi(_context: ServiceContext) {
-  return new Hono()
+/** What screens read and write. Every success has a JSON body, also where there is nothing to say. */
+export function createApplicationApi(context: ServiceContext) {
+  const routes = new Hono<SignedIn>()
+  routes.use(async (request, next) => {
+    request.set('account', context.authenticate(request.req.raw))
+    await next()
+  })
+  const areas = [account, bots, messages, jobs, files, search, meetings, directory, calendar, connectors]
+  for (const area of areas) routes.route('/', area(context))
+  return routes
 }
