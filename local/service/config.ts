@@ -1,6 +1,18 @@
 import { Hono } from 'hono'
 import type { ServiceContext } from './context.ts'
 
-export function createConfig(_context: ServiceContext) {
-  return new Hono()
+/** Tells clients where every other service is. Needs no sign-in. */
+export function createConfig({ addresses }: ServiceContext) {
+  return new Hono().get('/config', (request) =>
+    request.json({
+      functions_url: addresses.functionsUrl,
+      runtime_url: addresses.runtimeUrl,
+      attachment_upload_url: addresses.uploadUrl,
+      browser_service_url: addresses.browserServiceUrl,
+      file_service_url: addresses.fileServiceUrl,
+      supabase_url: addresses.supabaseUrl,
+      supabase_anon_key: addresses.supabaseAnonKey,
+      downloads: {},
+    }),
+  )
 }

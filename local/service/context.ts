@@ -1,19 +1,7 @@
+import type { ServiceAddresses } from './contract.ts'
+import type { EmailCodes } from './email-codes.ts'
+import type { Sessions } from './sessions.ts'
 import type { Account, World } from './world.ts'
-
-/** Where each service answers. None ends with a slash. */
-export type ServiceAddresses = {
-  apiUrl: string
-  /** The hosted backend: `/auth/v1`, `/realtime/v1`. */
-  supabaseUrl: string
-  supabaseAnonKey: string
-  functionsUrl: string
-  /** Has an origin of its own: event streams would use up the few connections that a browser opens to one. */
-  runtimeUrl: string
-  uploadUrl: string
-  browserServiceUrl: string
-  fileServiceUrl: string
-  webAppUrl: string
-}
 
 /** What every service area receives. */
 export type ServiceContext = {
@@ -23,8 +11,12 @@ export type ServiceContext = {
   addresses: ServiceAddresses
   /** The account whose access token the request carries. Throws Hono's `HTTPException` with 401 for any other. */
   authenticate: (request: Request) => Account
+  sessions: Sessions
+  emailCodes: EmailCodes
   /** Shows a line to whoever runs the service. */
   print: (line: string) => void
+  /** How long bots take over their steps: 1 (the default) as people see them, 0 none at all. */
+  botPace?: number
   /** Ends when the service closes: timers and open streams must end with it. */
   closing: AbortSignal
 }

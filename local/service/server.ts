@@ -1,4 +1,6 @@
+import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
+import { cors } from 'hono/cors'
 import { HTTPException } from 'hono/http-exception'
 import { createApplicationApi } from './application-api.ts'
 import { createAuth } from './auth.ts'
@@ -7,12 +9,13 @@ import { createConfig } from './config.ts'
 import type { ServiceContext } from './context.ts'
 import { createFunctions } from './functions.ts'
 import { createRuntime } from './runtime.ts'
+import type { Traffic } from './traffic.ts'
 import { createUploads } from './uploads.ts'
 import { createWebApp } from './web-app.ts'
 
 /** Everything on the API's origin. Routes of uploads and of the browser service start at its root. */
-export function createApiServer(context: ServiceContext) {
-  return createServer()
+export function createApiServer(context: ServiceContext, traffic: Traffic) {
+  return createServer(traffic, 'api')
     .route('/functions/v1/application-api/v1', createConfig(context))
     .route('/functions/v1/application-api/v1', createApplicationApi(context))
     .route('/functions/v1', createFunctions(context))
@@ -21,17 +24,35 @@ export function createApiServer(context: ServiceContext) {
     .route('/', createBrowserService(context))
 }
 
-export function createRuntimeServer(context: ServiceContext) {
-  return createServer().route('/', createRuntime(context))
+export function createRuntimeServer(context: ServiceContext, traffic: Traffic) {
+  return createServer(traffic, 'runtime').route('/', createRuntime(context))
 }
 
-export function createWebAppServer(context: ServiceContext) {
-  return createServer().route('/', createWebApp(context))
+export function createWebAppServer(context: ServiceContext, traffic: Traffic) {
+  return createServer(traffic, 'web-app').route('/', createWebApp(context))
 }
 
 /** Failures and unknown routes answer `{detail}`, which clients show. */
-function createServer() {
-  return new Hono()
+function createServer(traffic: Traffic, service: Parameters<Traffic['watch']>[0]) {
+  return new Hono<{ Bindings: HttpBindings }>()
+    .use(
+      cors({
+        // Any page may ask, also the packaged one, whose origin is "null".
+        origin: '*',
+        allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
+        allowHeaders: [
+          'authorization',
+          'content-type',
+          'apikey',
+          'x-client-info',
+          'x-supabase-api-version',
+          'last-event-id',
+        ],
+        exposeHeaders: ['Content-Location', 'Location'],
+        maxAge: 600,
+      }),
+    )
+    .use(traffic.watch(service))
     .notFound((request) => request.json({ detail: 'Not found' }, 404))
     .onError((error, request) => {
       if (error instanceof HTTPException) return request.json({ detail: error.message }, error.status)

@@ -3,13 +3,15 @@ import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job } from '#common/records/job.ts'
 import type { Run } from '#common/records/run.ts'
-import type { ThreadEvent, ThreadEventType } from '#common/records/thread-event.ts'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import type { Change, SignedInUser } from './contract.ts'
+import type { StoredFile } from './stored-files.ts'
 
-export type User = { id: string; email: string; user_metadata: Record<string, unknown>; created_at: string }
+export type { Change, SignedInUser as User } from './contract.ts'
 
 /** Everything the services know of one user. */
 export type Account = {
-  user: User
+  user: SignedInUser
   bots: Bot[]
   /** By bot id, oldest first. */
   messages: Map<string, ChatMessage[]>
@@ -17,14 +19,8 @@ export type Account = {
   runs: Map<string, Run[]>
   /** Answers of the plain routes ("/settings", "/meetings", …) by their path; the routes say what a missing one means. */
   documents: Map<string, unknown>
-}
-
-export type Change = {
-  type: ThreadEventType
-  operation?: ThreadEvent['operation']
-  entity: string
-  bot?: string
-  peer?: string
+  /** By attachment id. */
+  files: Map<string, StoredFile>
 }
 
 /** The state behind every local service. It lives in memory and ends with the process. */
@@ -43,6 +39,7 @@ export function createWorld({ furnish }: { furnish?: (account: Account) => void 
       jobs: new Map(),
       runs: new Map(),
       documents: new Map(),
+      files: new Map(),
     }
     accounts.set(account.user.id, account)
     furnish?.(account)

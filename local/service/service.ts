@@ -1,0 +1,142 @@
+import { once } from 'node:events'
+import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { createAdaptorServer } from '@hono/node-server'
+import { HTTPException } from 'hono/http-exception'
+import type { ServiceContext } from './context.ts'
+import type { ServiceAddresses, ServiceOptions } from './contract.ts'
+import { createEmailCodes } from './email-codes.ts'
+import { furnishLivelyAccount } from './lively-account.ts'
+import { createRealtime } from './realtime.ts'
+import { createApiServer, createRuntimeServer, createWebAppServer } from './server.ts'
+import { bearerToken, createSessions } from './sessions.ts'
+import { createTraffic } from './traffic.ts'
+import { createWorld } from './world.ts'
+
+type Application = { fetch: (request: Request, bindings: object) => Response | Promise<Response> }
+
+export const defaultPort = 57321
+
+/** Starts all hosted services on this computer. They keep their state in memory and end with `close`. */
+export async function startLocalService({
+  port = defaultPort,
+  runtimePort = port && port + 1,
+  webAppPort = port && port + 2,
+  account = 'empty',
+  botPace,
+  accessTokenSeconds,
+  print = console.log,
+}: ServiceOptions & { print?: (line: string) => void } = {}) {
+  const closing = new AbortController()
+  const apps = Promise.withResolvers<Record<'api' | 'runtime' | 'webApp', Application>>()
+  const servers: Server[] = []
+  /** Addresses are known once the ports are open, and services need the addresses: early requests wait. */
+  async function open(name: 'api' | 'runtime' | 'webApp', wanted: number) {
+    const server = createAdaptorServer({
+      fetch: async (request, env) => (await apps.promise)[name].fetch(request, env),
+      overrideGlobalObjects: false,
+    }) as Server
+    servers.push(server)
+    return listen(server, wanted)
+  }
+  function closeServers() {
+    return Promise.all(
+      servers.map(async (server) => {
+        if (!server.listening) return
+        const closed = once(server, 'close')
+        server.close()
+        server.closeAllConnections()
+        await closed
+      }),
+    )
+  }
+
+  const origins = await Promise.all([
+    open('api', port),
+    open('runtime', runtimePort),
+    open('webApp', webAppPort),
+  ]).catch(async (error) => {
+    await closeServers()
+    throw error
+  })
+  const addresses = describeAddresses(origins)
+  const now = () => Date.now()
+  const world = createWorld({ furnish: account === 'lively' ? furnishLivelyAccount : undefined })
+  const sessions = createSessions({ world, now, accessTokenSeconds })
+  const emailCodes = createEmailCodes({ now, print })
+  const traffic = createTraffic({ now, closing: closing.signal })
+  const context: ServiceContext = {
+    world,
+    now,
+    addresses,
+    sessions,
+    emailCodes,
+    authenticate(request) {
+      const known = sessions.read(bearerToken(request.headers))
+      if (known) return known.account
+      throw new HTTPException(401, { message: 'Your session has expired. Please sign in again.' })
+    },
+    print,
+    botPace,
+    closing: closing.signal,
+  }
+  const realtime = createRealtime(context)
+  servers[0]?.on('upgrade', async (request, socket, head) => {
+    if (await traffic.admit(request)) realtime.accept(request, socket, head)
+    else socket.destroy()
+  })
+  apps.resolve({
+    api: createApiServer(context, traffic),
+    runtime: createRuntimeServer(context, traffic),
+    webApp: createWebAppServer(context, traffic),
+  })
+
+  return {
+    ...addresses,
+    world,
+    requests: traffic.requests,
+    next: traffic.next,
+    faults: traffic.faults,
+    release: traffic.release,
+    /** Cuts every live feed; clients connect again by themselves. */
+    disconnect: realtime.disconnect,
+    /** The code that the newest e-mail to this address holds. */
+    codeFor: emailCodes.latest,
+    /** Signs a user in without the way through the e-mail. */
+    signIn: (email: string) => sessions.start(world.accountOf(email)),
+    async close() {
+      closing.abort()
+      realtime.close()
+      await closeServers()
+    },
+  }
+}
+
+export type LocalService = Awaited<ReturnType<typeof startLocalService>>
+
+function describeAddresses([api, runtimeUrl, webAppUrl]: [string, string, string]): ServiceAddresses {
+  return {
+    apiUrl: `${api}/functions/v1/application-api/v1`,
+    functionsUrl: `${api}/functions/v1`,
+    supabaseUrl: api,
+    supabaseAnonKey: 'local-public-key',
+    uploadUrl: api,
+    browserServiceUrl: api,
+    fileServiceUrl: api,
+    runtimeUrl,
+    webAppUrl,
+  }
+}
+
+async function listen(server: Server, port: number) {
+  server.listen(port, '127.0.0.1')
+  try {
+    await once(server, 'listening')
+  } catch (error) {
+    if (!(error instanceof Error && 'code' in error && error.code === 'EADDRINUSE')) throw error
+    throw new Error(`Port ${port} is in use by another program. Close it or choose another port.`, {
+      cause: error,
+    })
+  }
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+}
