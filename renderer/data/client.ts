@@ -1,0 +1,35 @@
+import { createClient as createBackend } from '@supabase/supabase-js'
+import { buildSettings } from '#common/build-settings.ts'
+import { createClient } from './client/create-client.ts'
+import { desktop } from './desktop.ts'
+
+export type { Session } from '@supabase/supabase-js'
+export { ApiRequestError } from './client/api-request-error.ts'
+export { BACKEND_CONNECTION_ERROR } from './client/backend-fetch.ts'
+export type { SessionListener, Transport } from './client/create-client.ts'
+export { browserApiUrl } from './client/service-addresses.ts'
+
+/** Whoever serves the page may name the service that goes with it. */
+const servedApiUrl = document.querySelector<HTMLMetaElement>('meta[name="tandelo-api"]')?.content
+
+/** The page's own client. */
+export const {
+  initialize,
+  onSession,
+  supabase,
+  requestApi,
+  onApiRecovery,
+  backendFetch,
+  runtimeFetch,
+  chatTransport,
+  fileUploadTransport,
+  workerTransport,
+  apiBase,
+  runtimeUrl,
+  serviceAddresses,
+} = createClient({
+  apiUrl: servedApiUrl || buildSettings.apiUrl,
+  desktop,
+  fetch: (input, init) => globalThis.fetch(input, init),
+  createBackend,
+})

@@ -1,0 +1,228 @@
+import type { Session, SupabaseClient } from '@supabase/supabase-js'
+import type { DesktopBridge } from '#bridge/contract.ts'
+import { createConditionalHistory } from '../conditional-history.ts'
+import { createRecordingAuthBridge } from '../recording-auth.ts'
+import { t } from '../texts.ts'
+import { ApiRequestError } from './api-request-error.ts'
+import { connectionError, createAuthFetch, createBackendFetch, type Fetch } from './backend-fetch.ts'
+import {
+  readServiceAddresses,
+  requestAddress,
+  type ServiceAddresses,
+  withoutSlash,
+} from './service-addresses.ts'
+
+/** How delivery, uploads and live views reach the agent runtime and the upload service. */
+export type Transport = { base: string; fetch: Fetch }
+
+export type SessionListener = (session: Session | null) => unknown
+
+export type ClientOptions = {
+  /** Base of the application API, unless the desktop app names another. */
+  apiUrl: string
+  /** The main process; undefined in a browser. */
+  desktop: Partial<DesktopBridge> | undefined
+  fetch: Fetch
+  createBackend: (address: string, key: string, options: { global: { fetch: Fetch } }) => SupabaseClient
+}
+
+const configTimeout = 15_000
+
+/** The page's one way to the services: where they are, who is signed in, and every request to them. */
+export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOptions) {
+  const backendFetch = createBackendFetch(fetch)
+  const conditionalHistory = createConditionalHistory()
+  const recoveryListeners = new Set<(requestKey: string, attempt: number) => void>()
+  const sessionListeners = new Set<SessionListener>()
+  let addresses = readServiceAddresses(apiUrl, null)
+  let initialization: Promise<void> | undefined
+  let backend: SupabaseClient | undefined
+  let session: Session | null = null
+  let isStarted = false
+  let requestAttempt = 0
+
+  async function readConfig(api: string) {
+    // On the desktop the platform's own errors decide whether the start is tried again.
+    const answer = desktop
+      ? await fetch(`${api}/config`, { signal: AbortSignal.timeout(configTimeout) })
+      : await backendFetch(`${api}/config`)
+    if (!answer.ok) throw Object.assign(new Error(t('Backend is not ready')), { status: answer.status })
+    return readServiceAddresses(api, await answer.json())
+  }
+
+  async function start() {
+    const api = (await desktop?.config?.())?.apiUrl || addresses.api
+    const previous = addresses
+    addresses = { ...addresses, api }
+    addresses = await readConfig(api)
+    const { publicKey } = addresses
+    if (!publicKey) throw new Error(t('Run the local backend setup to configure Supabase'))
+    // The client of a failed start still refreshes its session; a second one would compete with it.
+    if (!backend || previous.backend !== addresses.backend || previous.publicKey !== publicKey) {
+      backend = createBackend(addresses.backend, publicKey, { global: { fetch: createAuthFetch(fetch) } })
+    }
+    session = await restoreSession(backend)
+    isStarted = true
+    sessionListeners.add(createRecordingAuthBridge(backend.auth, desktop))
+    announceSession(session)
+    backend.auth.onAuthStateChange((event, changed) => {
+      // The first event repeats what was just read, and is empty when an outage prevents a refresh.
+      if (event === 'INITIAL_SESSION') return
+      announceSession(changed)
+    })
+  }
+
+  function initialize(): Promise<Session | null> {
+    initialization ??= start().catch((error: unknown) => {
+      initialization = undefined
+      throw error
+    })
+    return initialization.then(() => session)
+  }
+
+  function announceSession(changed: Session | null) {
+    session = changed
+    for (const listener of sessionListeners) tellSession(listener)
+  }
+
+  /** Nobody waits for a listener: the auth client holds its own work back until this returns. */
+  function tellSession(listener: SessionListener) {
+    const told = (async () => listener(session))()
+    told.catch((error: unknown) => console.warn('The new session could not be taken over:', error))
+  }
+
+  /** Calls `listener` with the session once it is known, and with every later one. */
+  function onSession(listener: SessionListener) {
+    sessionListeners.add(listener)
+    if (isStarted) tellSession(listener)
+    return () => {
+      sessionListeners.delete(listener)
+    }
+  }
+
+  /** The hosted backend's client, for sign-in and live rows. Exists once `initialize` has succeeded. */
+  function supabase() {
+    if (!backend) throw new Error('The client has not started')
+    return backend
+  }
+
+  async function readSession() {
+    const { data, error } = await supabase().auth.getSession()
+    if (error) throw error
+    return data.session
+  }
+
+  async function requestApi<Answer = unknown>(
+    path: string,
+    method = 'GET',
+    body?: unknown,
+    signal?: AbortSignal,
+    /** Refuses to send the request for anybody else. */
+    expectedOwner?: string,
+  ): Promise<Answer> {
+    await initialize()
+    const read = await supabase().auth.getSession()
+    signal?.throwIfAborted()
+    if (read.error) throw read.error
+    const current = read.data.session
+    const owner = current?.user.id
+    if (expectedOwner !== undefined && expectedOwner !== owner) throw new Error('Account changed')
+
+    const history = conditionalHistory.prepare(owner ? `${addresses.api}:${owner}` : '', path, method)
+    requestAttempt += 1
+    const attempt = requestAttempt
+    const requestKey = `${owner ?? ''}:${method}:${path}`
+    try {
+      const answer = await backendFetch(requestAddress(addresses, history.path, method), {
+        method,
+        signal,
+        headers: {
+          'Content-Type': 'application/json',
+          ...(current && { Authorization: `Bearer ${current.access_token}` }),
+        },
+        body: body === undefined ? undefined : JSON.stringify(body),
+      })
+      if (!answer.ok) throw await readRefusal(answer)
+      const json: unknown = await answer.json()
+      if (method === 'GET') for (const listener of recoveryListeners) listener(requestKey, attempt)
+      return history.accept(json) as Answer
+    } catch (cause) {
+      const message = cause instanceof Error ? cause.message : String(cause)
+      const status = (cause as { status?: number } | undefined)?.status
+      throw new ApiRequestError(message, { requestKey, attempt, method, status, cause })
+    }
+  }
+
+  /** Calls `listener` after every successful read: one that failed before may have recovered. */
+  function onApiRecovery(listener: (requestKey: string, attempt: number) => void) {
+    recoveryListeners.add(listener)
+    return () => {
+      recoveryListeners.delete(listener)
+    }
+  }
+
+  function sendAs(current: Session | null, input: RequestInfo | URL, init?: RequestInit) {
+    const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
+    if (current) headers.set('Authorization', `Bearer ${current.access_token}`)
+    return backendFetch(input, { ...init, headers })
+  }
+
+  /** Sends with the token of whoever is signed in. */
+  const runtimeFetch: Fetch = async (input, init) => sendAs(await readSession(), input, init)
+
+  /** Sends only while `owner` is signed in. Null when the service has no runtime. */
+  function chatTransport(owner: string): Transport | null {
+    if (!addresses.runtime) return null
+    return {
+      base: addresses.runtime,
+      async fetch(input, init) {
+        const current = await readSession()
+        if (current?.user.id !== owner) throw new Error('Account changed')
+        return sendAs(current, input, init)
+      },
+    }
+  }
+
+  function fileUploadTransport(owner: string): Transport | null {
+    const transport = chatTransport(owner)
+    if (!transport || !addresses.attachmentUpload) return null
+    return { ...transport, base: withoutSlash(addresses.attachmentUpload) }
+  }
+
+  /** For reading the streams of runs. What changes something is sent through `chatTransport`. */
+  function workerTransport(): Transport | null {
+    return addresses.runtime ? { base: addresses.runtime, fetch: runtimeFetch } : null
+  }
+
+  return {
+    initialize,
+    onSession,
+    supabase,
+    requestApi,
+    onApiRecovery,
+    backendFetch,
+    runtimeFetch,
+    chatTransport,
+    fileUploadTransport,
+    workerTransport,
+    apiBase: () => addresses.api,
+    runtimeUrl: () => addresses.runtime,
+    serviceAddresses: (): Readonly<ServiceAddresses> => addresses,
+  }
+}
+
+export type Client = ReturnType<typeof createClient>
+
+/** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
+async function restoreSession(backend: SupabaseClient) {
+  const { data, error } = await backend.auth.getSession()
+  if (error?.name === 'AuthRetryableFetchError') throw connectionError(error)
+  return data.session
+}
+
+async function readRefusal(answer: Response) {
+  const body = await answer.json().catch(() => ({ detail: answer.statusText }))
+  const detail: unknown = body?.detail
+  const message = typeof detail === 'string' ? detail : (JSON.stringify(detail) ?? '')
+  return Object.assign(new Error(message), { status: answer.status })
+}
