@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
+import { desktopPage } from '#scripts/desktop-page.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -12,7 +13,7 @@ export default defineConfig({
   base: './',
   cacheDir: folder('.cache/vite'),
   define: defineBuildSettings(),
-  plugins: [react()],
+  plugins: [react(), desktopPage()],
   build: {
     outDir: folder('out/renderer'),
     emptyOutDir: true,

@@ -1,3 +1,4 @@
-import { contextBridge } from 'electron'
+import { contextBridge, ipcRenderer } from 'electron'
+import { createDesktopBridge } from './desktop-bridge.ts'
 
-contextBridge.exposeInMainWorld('desktop', { platform: process.platform })
+contextBridge.exposeInMainWorld('desktop', createDesktopBridge(ipcRenderer, process.platform))

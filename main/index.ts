@@ -1,3 +1,8 @@
-import { app, BrowserWindow } from 'electron'
+import { app, BrowserWindow, ipcMain, Menu, MenuItem, shell } from 'electron'
+import { buildSettings } from '#common/build-settings.ts'
+import { launchApp } from './launch-app.ts'
 
-void app.whenReady().then(() => new BrowserWindow())
+launchApp(
+  { app, BrowserWindow, ipcMain, Menu, MenuItem, shell },
+  { env: process.env, platform: process.platform, settings: buildSettings },
+)

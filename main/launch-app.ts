@@ -1,0 +1,69 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { BuildSettings } from '#common/build-settings.ts'
+import { findAddresses } from './addresses.ts'
+import { appIdentity } from './app-identity.ts'
+import { createMainWindow } from './main-window.ts'
+import { createOutsideLinks } from './outside-links.ts'
+import { startApp } from './start-app.ts'
+
+/** The parts of Electron that the main process uses. */
+export type Electron = Pick<
+  typeof import('electron'),
+  'app' | 'BrowserWindow' | 'ipcMain' | 'Menu' | 'MenuItem' | 'shell'
+>
+
+export type Surroundings = {
+  env: NodeJS.ProcessEnv
+  platform: NodeJS.Platform
+  settings: BuildSettings
+}
+
+/** What must happen before the runtime is ready: who the app is, and whether it runs already. */
+export function launchApp(electron: Electron, { env, platform, settings }: Surroundings) {
+  const { app } = electron
+  const { isPackaged } = app
+
+  const identity = appIdentity({ isPackaged, env })
+  const userData = join(app.getPath('appData'), identity.folder)
+  mkdirSync(userData, { recursive: true })
+  // Before anything reads it: the instance lock and every stored file live there.
+  app.setPath('userData', userData)
+  app.setName(identity.name)
+  if (platform === 'win32') app.setAppUserModelId('app.korvelbots.desktop')
+
+  if (!app.requestSingleInstanceLock()) {
+    app.quit()
+    return
+  }
+
+  const programFile = (path: string) => join(app.getAppPath(), path)
+  const addresses = findAddresses({
+    isPackaged,
+    env,
+    settings,
+    pageFile: programFile('out/renderer/desktop.html'),
+  })
+  const iconFile = programFile('assets/icon.png')
+  const outsideLinks = createOutsideLinks(electron)
+  const mainWindow = createMainWindow({
+    ...electron,
+    platform,
+    pageUrl: addresses.pageUrl,
+    bridgeScript: programFile('out/bridge/index.cjs'),
+    iconFile,
+    follow: outsideLinks.follow,
+  })
+
+  app.on('second-instance', () => mainWindow.bringToFront())
+  app.on('window-all-closed', () => {
+    if (platform !== 'darwin') app.quit()
+  })
+  app
+    .whenReady()
+    .then(() => startApp({ electron, platform, addresses, iconFile, mainWindow, outsideLinks }))
+    .catch((error) => {
+      console.error('Tandelo could not start.', error)
+      app.exit(1)
+    })
+}

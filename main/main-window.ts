@@ -1,0 +1,78 @@
+import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
+import { guardNavigation } from './navigation-guard.ts'
+
+export type MainWindowOptions = {
+  app: Pick<App, 'focus'>
+  BrowserWindow: new (options: BrowserWindowConstructorOptions) => BrowserWindow
+  platform: NodeJS.Platform
+  pageUrl: string
+  /** The file of the script that gives the page its bridge. */
+  bridgeScript: string
+  iconFile: string
+  /** Opens a link that leads away from the page. */
+  follow: (address: string) => void
+}
+
+/** The window that hosts the page. There is at most one; others that the app opens are not it. */
+export function createMainWindow({
+  app,
+  BrowserWindow,
+  platform,
+  pageUrl,
+  bridgeScript,
+  iconFile,
+  follow,
+}: MainWindowOptions) {
+  let window: BrowserWindow | undefined
+
+  function show() {
+    if (!window) return
+    if (window.isMinimized()) window.restore()
+    window.show()
+    window.focus()
+  }
+
+  return {
+    open() {
+      const opened = new BrowserWindow({
+        width: 1280,
+        height: 840,
+        minWidth: 880,
+        minHeight: 600,
+        backgroundColor: '#101010',
+        icon: iconFile,
+        acceptFirstMouse: true,
+        autoHideMenuBar: true,
+        ...(platform === 'darwin' && {
+          titleBarStyle: 'hiddenInset' as const,
+          trafficLightPosition: { x: 18, y: 19 },
+        }),
+        webPreferences: {
+          preload: bridgeScript,
+          nodeIntegration: false,
+          contextIsolation: true,
+          sandbox: true,
+          // Timers of a hidden page keep their pace: messages arrive and meetings are recorded meanwhile.
+          backgroundThrottling: false,
+        },
+      })
+      window = opened
+      opened.on('closed', () => {
+        if (window === opened) window = undefined
+      })
+      guardNavigation(opened.webContents, { pageUrl, follow })
+      opened.loadURL(pageUrl).catch((error) => console.error('Could not load the page.', error))
+    },
+    /** The page in the window, while there is one. */
+    page: () => window?.webContents,
+    show,
+    /** Shows the window in front of other apps too. */
+    bringToFront() {
+      if (!window) return
+      show()
+      app.focus({ steal: true })
+    },
+  }
+}
+
+export type MainWindow = ReturnType<typeof createMainWindow>

@@ -1,0 +1,14 @@
+import english from '#assets/locales/en.json' with { type: 'json' }
+import { createTexts, type TextKey } from '#common/texts.ts'
+
+/** The main process's texts. They follow the system's language until the page tells the user's choice. */
+export const { t, getLocale, setLocale, subscribeLocale } = createTexts({ en: english })
+
+/** The text as it may stand in HTML, between tags or in a quoted attribute. */
+export function localizedHtml(text: TextKey) {
+  return t(text as string)
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+}
