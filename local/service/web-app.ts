@@ -1,6 +1,113 @@
+import { readFile } from 'node:fs/promises'
 import { Hono } from 'hono'
+import { html, raw } from 'hono/html'
 import type { ServiceContext } from './context.ts'
 
-export function createWebApp(_context: ServiceContext) {
-  return new Hono()
+/** The app's own look, and the two files that only these pages have. */
+const files = {
+  'reset.css': '../../renderer/styles/reset.css',
+  'tokens.css': '../../renderer/styles/tokens.css',
+  'controls.css': '../../renderer/shell/kit/controls.css',
+  'web-app.css': './web-app/web-app.css',
+  'sign-in.js': './web-app/sign-in.js',
+  'logo.svg': '../../assets/logo.svg',
+}
+
+const types: Record<string, string> = { css: 'text/css', js: 'text/javascript', svg: 'image/svg+xml' }
+
+/** The hosted web app's pages around the desktop app: sign-in through the browser, and what the law wants. */
+export function createWebApp({ addresses }: ServiceContext) {
+  const routes = new Hono()
+
+  routes.get('/', (request) =>
+    request.html(
+      page({
+        title: 'Continue to Tandelo',
+        content: html`
+          <p id="explanation">Sign in to Tandelo on this computer.</p>
+          <form id="email-step" hidden>
+            <input class="text-input large" name="email" type="email" aria-label="Email address"
+              placeholder="Email address" autocomplete="email" maxlength="254" required>
+            <button class="button primary large">Continue</button>
+          </form>
+          <form id="code-step" hidden>
+            <input class="text-input large code" name="code" aria-label="Code" inputmode="numeric"
+              autocomplete="one-time-code" placeholder="000000" required>
+            <button class="button primary large">Sign in</button>
+            <button class="button link" type="button" id="other-email">Use a different email</button>
+          </form>
+          <p id="error" class="error-line" role="alert"></p>
+          <script type="module" src="/sign-in.js" data-backend="${addresses.supabaseUrl}"
+            data-key="${addresses.supabaseAnonKey}"></script>`,
+        footer: html`<a href="/terms">Terms of Service</a> <a href="/privacy">Privacy Policy</a>`,
+      }),
+    ),
+  )
+
+  routes.get('/open-app', (request) =>
+    request.html(
+      page({
+        title: 'You’re signed in',
+        content: html`
+          <p>Tandelo is ready. You can close this page.</p>
+          <a class="button primary large" href="korvel-bots://open">Open Tandelo</a>`,
+      }),
+    ),
+  )
+
+  routes.get('/terms', (request) =>
+    request.html(
+      page({
+        title: 'Terms of Service',
+        content: html`
+          <p>This is Tandelo’s local service. It runs on your own computer, for trying the app and for testing it.</p>
+          <p>There is nothing to agree to. A hosted service shows its terms here.</p>`,
+      }),
+    ),
+  )
+
+  routes.get('/privacy', (request) =>
+    request.html(
+      page({
+        title: 'Privacy Policy',
+        content: html`
+          <p>The local service keeps everything in this computer’s memory and forgets it when it ends.</p>
+          <p>Nothing is sent anywhere. A hosted service tells here what it does with your data.</p>`,
+      }),
+    ),
+  )
+
+  for (const [name, path] of Object.entries(files)) {
+    routes.get(`/${name}`, async (request) => {
+      const type = types[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain'
+      return request.body(await readFile(new URL(path, import.meta.url), 'utf8'), 200, {
+        'Content-Type': type,
+      })
+    })
+  }
+
+  return routes
+}
+
+type Html = ReturnType<typeof html>
+
+function page({ title, content, footer = raw('') }: { title: string; content: Html; footer?: Html }) {
+  return html`<!doctype html>
+<html lang="en" class="web-app">
+  <head>
+    <meta charset="utf-8">
+    <meta name="viewport" content="width=device-width, initial-scale=1">
+    <title>${title}</title>
+    <link rel="icon" href="/logo.svg">
+    ${['reset.css', 'tokens.css', 'controls.css', 'web-app.css'].map((name) => html`<link rel="stylesheet" href="/${name}">`)}
+  </head>
+  <body>
+    <main>
+      <img src="/logo.svg" alt="Tandelo" width="40" height="40">
+      <h1>${title}</h1>
+      ${content}
+    </main>
+    <footer>${footer}</footer>
+  </body>
+</html>`
 }

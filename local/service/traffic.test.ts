@@ -1,0 +1,102 @@
+import { createServer } from 'node:http'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { type LocalService, startLocalService } from './service.ts'
+
+let service: LocalService
+beforeEach(async () => {
+  service = await startLocalService({ port: 0, print: () => undefined })
+})
+afterEach(() => service.close())
+
+function ask(path: string, init: RequestInit = {}) {
+  const { access_token } = service.signIn('anna@example.com')
+  return fetch(`${service.apiUrl}${path}`, {
+    ...init,
+    headers: { authorization: `Bearer ${access_token}`, 'content-type': 'application/json' },
+  })
+}
+
+const createBot = (id: string) =>
+  ask('/bots', { method: 'POST', body: JSON.stringify({ id, name: 'Scout', assignment: '' }) })
+
+test('the next answers can be spoiled, in the order that was asked for', async () => {
+  service.next('GET /config', { status: 503 }, 2)
+  service.next('GET /config', { body: '<html>' })
+  const seen: unknown[] = []
+  for (let count = 0; count < 4; count += 1) {
+    const answer = await ask('/config')
+    seen.push([answer.status, (await answer.text()).slice(0, 6)])
+  }
+  expect(seen).toEqual([
+    [503, '{"deta'],
+    [503, '{"deta'],
+    [200, '<html>'],
+    [200, '{"func'],
+  ])
+})
+
+test('a connection is cut before the service acts, or after', async () => {
+  const [lost, kept] = [crypto.randomUUID(), crypto.randomUUID()]
+  service.next('POST /bots', { drop: 'request' })
+  await expect(createBot(lost)).rejects.toThrow()
+  service.next('POST /bots', { drop: 'answer' })
+  await expect(createBot(kept)).rejects.toThrow()
+  expect(service.world.accountOf('anna@example.com').bots.map(({ id }) => id)).toEqual([kept])
+  expect(service.requests().map(({ body, status }) => [body, status])).toEqual([
+    [expect.objectContaining({ id: lost }), undefined],
+    [expect.objectContaining({ id: kept }), undefined],
+  ])
+})
+
+test('a held answer waits for its release, and a rule decides for every request until it is removed', async () => {
+  let isAnswered = false
+  service.next('/config', { hold: true })
+  const held = ask('/config').then(() => {
+    isAnswered = true
+  })
+  await expect.poll(() => service.requests().length).toBe(1)
+  const removeRule = service.faults(({ path }) => (path.endsWith('/config') ? { status: 429 } : undefined))
+  expect((await ask('/config')).status).toBe(429)
+  removeRule()
+  expect((await ask('/config')).status).toBe(200)
+  expect(isAnswered).toBe(false)
+  service.release()
+  await held
+})
+
+test('pages of any origin may ask, and read refusals too', async () => {
+  const preflight = await fetch(`${service.runtimeUrl}/v2/activity/threads`, {
+    method: 'OPTIONS',
+    headers: { origin: 'null', 'access-control-request-method': 'GET' },
+  })
+  expect(preflight.status).toBe(204)
+  expect(preflight.headers.get('access-control-allow-headers')).toContain('last-event-id')
+
+  service.next('/config', { status: 500 })
+  const answers = [await ask('/config'), await ask('/nothing-here'), await fetch(`${service.apiUrl}/bots`)]
+  expect(answers.map(({ status }) => status)).toEqual([500, 404, 401])
+  for (const answer of answers) {
+    expect(answer.headers.get('access-control-allow-origin')).toBe('*')
+    expect(await answer.json()).toEqual({ detail: expect.any(String) })
+  }
+})
+
+test('closing ends open streams, feeds and held requests; a busy port is named', async () => {
+  const feed = new WebSocket(
+    `${service.supabaseUrl.replace('http', 'ws')}/realtime/v1/websocket?apikey=${service.supabaseAnonKey}&vsn=2.0.0`,
+  )
+  await new Promise((opened) => feed.addEventListener('open', opened))
+  const closed = new Promise((done) => feed.addEventListener('close', done))
+  service.next('/config', { hold: true })
+  const held = expect(ask('/config')).rejects.toThrow()
+  await expect.poll(() => service.requests().length).toBe(2)
+  await service.close()
+  await Promise.all([closed, held])
+
+  const port = Number(new URL(service.supabaseUrl).port)
+  const other = createServer().listen(port, '127.0.0.1')
+  await expect(startLocalService({ port, runtimePort: 0, webAppPort: 0 })).rejects.toThrow(
+    `Port ${port} is in use by another program.`,
+  )
+  other.close()
+})
