@@ -13,10 +13,12 @@ export default defineConfig({
   preload: {
     build: {
       outDir: folder('out/bridge'),
-      // A sandboxed window's script can't load further files, nor ES modules.
+      // A sandboxed window's script can't load further files, nor ES modules: each is one CommonJS file.
+      isolatedEntries: true,
+      externalizeDeps: false,
       rollupOptions: {
         input: { index: folder('bridge/index.ts') },
-        output: { format: 'cjs', entryFileNames: '[name].cjs', codeSplitting: false },
+        output: { format: 'cjs', entryFileNames: '[name].cjs' },
       },
     },
   },
