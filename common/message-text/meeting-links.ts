@@ -26,7 +26,7 @@ export function withMeetingReference(
   meeting: { id: string; title: string } | null | undefined,
 ) {
   if (!meeting) return text
-  const linked = text.matchAll(/\[[^\]]*\]\(meeting:([^?\s)]+)(?:\?[^)]*)?\)/g)
+  const linked = [...text.matchAll(/\[[^\]]*\]\(meeting:([^?\s)]+)(?:\?[^)]*)?\)/g)]
   if (linked.some(([, id]) => id === meeting.id)) return text
   return `${text}\n\n[${linkTitle(meeting.title)}](meeting:${meeting.id})`
 }
