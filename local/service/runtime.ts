@@ -1,11 +1,12 @@
 import { type Context, Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
-import { readBody, refuse, requireBot, requireId } from './application-api/requests.ts'
+import { readBody, refuse, requireBot } from './application-api/requests.ts'
 import type { ServiceContext } from './context.ts'
 import { refreshAttachments } from './conversations.ts'
 import { agentsOf } from './runtime/agents.ts'
 import type { EventLog } from './runtime/event-log.ts'
-import { attachmentOf, findFile } from './stored-files.ts'
+import { takeMessage } from './runtime/incoming-message.ts'
+import { attachmentOf } from './stored-files.ts'
 import { describedFile } from './uploads.ts'
 import type { Account } from './world.ts'
 
@@ -30,29 +31,8 @@ export function createRuntime(context: ServiceContext) {
     })
 
   routes.post('/v2/bots/:bot/messages', async (request) => {
-    const { account } = request.var
-    const bot = requireBot(account, request.req.param('bot'))
-    const { request_id, content, reply_to, attachments = [] } = await readBody(request)
-    if (typeof content !== 'string' || !Array.isArray(attachments))
-      refuse(422, 'A message needs text or files.')
-    if (!content.trim() && attachments.length === 0) refuse(422, 'A message needs text or files.')
-    const id = requireId(request_id, 'request_id')
-    const known = agents.submission(account, bot.id, id)
-    if (known) return request.json(known)
-    const files = attachments.map((attachment: unknown) => {
-      const { workspace, path } = Object(attachment)
-      const file = findFile(account, String(workspace ?? path))
-      if (file?.bot !== bot.id) refuse(422, 'An attached file is not stored for this bot.')
-      return attachmentOf(account, file)
-    })
-    return request.json(
-      agents.submit(account, bot.id, {
-        request_id: id,
-        content,
-        reply_to: typeof reply_to === 'string' ? reply_to : null,
-        data: files.length > 0 ? { attachments: files } : {},
-      }),
-    )
+    const body = await readBody(request)
+    return request.json(takeMessage(context, request.var.account, request.req.param('bot'), body))
   })
 
   routes.get('/v2/bots/:bot/submissions/:request', (request) => {

@@ -11,10 +11,13 @@ export const meetingsOf = (account: Account) => documentOf<Meeting[]>(account, '
 export const actionItemsOf = (account: Account) =>
   documentOf<ActionItem[]>(account, '/action-items', () => [])
 
-export const peopleOf = (account: Account) =>
-  documentOf<Person[]>(account, '/people', () => [
-    { id: account.user.id, name: nameOf(account), email: account.user.email, is_self: true },
-  ])
+/** The user's own person always has the account's name. */
+export function peopleOf(account: Account) {
+  const { id, email } = account.user
+  const people = documentOf<Person[]>(account, '/people', () => [{ id, name: '', email, is_self: true }])
+  for (const person of people) if (person.is_self) person.name = nameOf(account)
+  return people
+}
 
 export const agendaOf = (account: Account) =>
   documentOf<CalendarAgenda>(account, '/calendar-events', () => ({ connected: false, items: [] }))
