@@ -3,6 +3,7 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createAdaptorServer } from '@hono/node-server'
 import { HTTPException } from 'hono/http-exception'
+import { setUpWorkspace } from './application-api/account.ts'
 import type { ServiceContext } from './context.ts'
 import type { ServiceAddresses, ServiceOptions } from './contract.ts'
 import { createEmailCodes } from './email-codes.ts'
@@ -61,7 +62,7 @@ export async function startLocalService({
   })
   const addresses = describeAddresses(origins)
   const now = () => Date.now()
-  const world = createWorld({ furnish: account === 'lively' ? furnishLivelyAccount : undefined })
+  const world = createWorld({ furnish: account === 'lively' ? furnishLivelyAccount : setUpWorkspace })
   const sessions = createSessions({ world, now, accessTokenSeconds })
   const emailCodes = createEmailCodes({ now, print })
   const traffic = createTraffic({ now, closing: closing.signal })

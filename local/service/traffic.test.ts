@@ -41,7 +41,8 @@ test('a connection is cut before the service acts, or after', async () => {
   await expect(createBot(lost)).rejects.toThrow()
   service.next('POST /bots', { drop: 'answer' })
   await expect(createBot(kept)).rejects.toThrow()
-  expect(service.world.accountOf('anna@example.com').bots.map(({ id }) => id)).toEqual([kept])
+  const created = service.world.accountOf('anna@example.com').bots.map(({ id }) => id)
+  expect([lost, kept].map((id) => created.includes(id))).toEqual([false, true])
   expect(service.requests().map(({ body, status }) => [body, status])).toEqual([
     [expect.objectContaining({ id: lost }), undefined],
     [expect.objectContaining({ id: kept }), undefined],
