@@ -1,0 +1,266 @@
+import { createClient as createBackend } from '@supabase/supabase-js'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { DesktopBridge } from '#bridge/contract.ts'
+import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
+import { createClient } from './create-client.ts'
+
+type Answer = (url: string, init: RequestInit) => Response | undefined
+
+const json = (body: unknown, status = 200) => Response.json(body, { status })
+const unreachable = () => {
+  throw new TypeError('Failed to fetch')
+}
+
+let backends = 0
+
+function sessionOf(user: string, { expired = false } = {}) {
+  const expires_at = Math.floor(Date.now() / 1000) + (expired ? -60 : 3600)
+  const refresh_token = `refresh-${user}`
+  return {
+    access_token: `token-${user}`,
+    refresh_token,
+    token_type: 'bearer',
+    expires_in: 3600,
+    expires_at,
+    user: { id: user },
+  }
+}
+
+/** A client on a service that answers as `answer` says, with the real auth client and its real storage. */
+function startClient({
+  answer = () => undefined,
+  config = {},
+  session,
+  desktop,
+}: {
+  answer?: Answer
+  config?: Record<string, string>
+  session?: ReturnType<typeof sessionOf>
+  desktop?: Partial<DesktopBridge>
+} = {}) {
+  const backend = `backend${++backends}`
+  const storageKey = `sb-${backend}-auth-token`
+  if (session) localStorage.setItem(storageKey, JSON.stringify(session))
+  const requests: { method: string; url: string; headers: Headers; body: unknown }[] = []
+  const client = createClient({
+    apiUrl: 'http://api',
+    desktop,
+    createBackend,
+    async fetch(input, init = {}) {
+      const url = `${input}`
+      requests.push({
+        method: init.method ?? 'GET',
+        url,
+        headers: new Headers(init.headers),
+        body: init.body,
+      })
+      const given = answer(url, init)
+      if (given) return given
+      if (!url.endsWith('/config')) return json({ url })
+      return json({ supabase_url: `http://${backend}.test`, supabase_anon_key: 'key', ...config })
+    },
+  })
+  return { ...client, requests, storedSession: () => localStorage.getItem(storageKey) }
+}
+
+/** Lets faked time pass until `work` has ended: the auth client repeats a failed refresh for half a minute. */
+async function outlast<Result>(work: Promise<Result>) {
+  let isRunning = true
+  const ended = work.then(
+    (value) => ({ value, error: undefined }),
+    (error: unknown) => ({ value: undefined, error }),
+  )
+  void ended.then(() => {
+    isRunning = false
+  })
+  while (isRunning) await vi.advanceTimersByTimeAsync(1_000)
+  return ended
+}
+
+afterEach(() => {
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+test('starts once for all callers, and anew after a failure', async () => {
+  let isOut = true
+  const { initialize, requests } = startClient({ answer: () => (isOut ? json({}, 503) : undefined) })
+  const failures = await Promise.allSettled([initialize(), initialize()])
+  expect(failures).toMatchObject([
+    { reason: { message: 'Backend is not ready', status: 503 } },
+    { reason: { message: 'Backend is not ready', status: 503 } },
+  ])
+  isOut = false
+  expect(await initialize()).toBeNull()
+  expect(requests.map(({ url }) => url)).toEqual(['http://api/config', 'http://api/config'])
+})
+
+test('tells the user of the web app what is wrong, and the desktop’s recovery what the platform said', async () => {
+  await expect(startClient({ answer: unreachable }).initialize()).rejects.toThrow(BACKEND_CONNECTION_ERROR)
+  const desktop = { config: async () => ({ apiUrl: 'http://own-api', version: '1' }) }
+  const onDesktop = startClient({ answer: unreachable, desktop })
+  await expect(onDesktop.initialize()).rejects.toThrow('Failed to fetch')
+  expect(onDesktop.requests[0]?.url).toBe('http://own-api/config')
+  await expect(startClient({ config: { supabase_anon_key: '' } }).initialize()).rejects.toThrow(
+    'Run the local backend setup to configure Supabase',
+  )
+})
+
+test.each<[string, () => Response]>([
+  ['can’t be reached', unreachable],
+  ['is busy', () => json({ msg: 'Too many requests' }, 429)],
+  ['is hidden by a gateway', () => new Response('<h1>Forbidden</h1>', { status: 403 })],
+])('keeps a user signed in while the auth service %s', async (_, answer) => {
+  vi.useFakeTimers()
+  let isOut = true
+  const { initialize, storedSession } = startClient({
+    session: sessionOf('ada', { expired: true }),
+    answer(url) {
+      if (!url.includes('/token')) return undefined
+      return isOut ? answer() : json({ ...sessionOf('ada'), access_token: 'renewed' })
+    },
+  })
+  const { error } = await outlast(initialize())
+  expect(error).toMatchObject({ name: 'NetworkError', message: BACKEND_CONNECTION_ERROR })
+  expect(error).not.toHaveProperty('status')
+  expect(storedSession()).toContain('refresh-ada')
+
+  isOut = false
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await outlast(initialize())).toMatchObject({ value: { access_token: 'renewed' } })
+})
+
+test('starts signed out when the auth service refuses the session', async () => {
+  const { initialize, storedSession } = startClient({
+    session: sessionOf('ada', { expired: true }),
+    answer: (url) =>
+      url.includes('/token')
+        ? json({ error_code: 'refresh_token_not_found', msg: 'Invalid' }, 400)
+        : undefined,
+  })
+  expect(await initialize()).toBeNull()
+  expect(storedSession()).toBeNull()
+})
+
+test('tells listeners who is signed in', async () => {
+  const { initialize, onSession, supabase } = startClient({ session: sessionOf('ada') })
+  const owners: unknown[] = []
+  const stop = onSession((session) => owners.push(session?.user.id ?? null))
+  expect(owners).toEqual([])
+  await initialize()
+  const late = vi.fn()
+  onSession(late)
+  expect(late).toHaveBeenCalledWith(expect.objectContaining({ access_token: 'token-ada' }))
+  await supabase().auth.signOut({ scope: 'local' })
+  expect(owners).toEqual(['ada', null])
+  stop()
+  await supabase()
+    .auth.setSession({ access_token: 'x.e30.x', refresh_token: '' })
+    .catch(() => {})
+  expect(owners).toEqual(['ada', null])
+})
+
+test('sends the user’s token and the body as JSON', async () => {
+  const { requestApi, requests } = startClient({ session: sessionOf('ada') })
+  await requestApi('/settings', 'PATCH', { theme: 'dark' })
+  const sent = requests.at(-1)
+  expect(sent).toMatchObject({ method: 'PATCH', url: 'http://api/settings', body: '{"theme":"dark"}' })
+  expect(sent?.headers.get('Authorization')).toBe('Bearer token-ada')
+
+  const signedOut = startClient()
+  await signedOut.requestApi('/settings')
+  expect(signedOut.requests.at(-1)?.headers.has('Authorization')).toBe(false)
+})
+
+const services = { functions_url: 'http://functions', browser_service_url: 'http://browser/' }
+test.each([
+  ['POST', '/account/initialize', services, 'http://functions/provision-user'],
+  ['DELETE', '/account', services, 'http://functions/deprovision-user'],
+  ['DELETE', '/account', {}, 'http://api/account'],
+  ['GET', '/account', services, 'http://api/account'],
+  ['GET', '/bots/b/computer/status', services, 'http://browser/bots/b/computer/status'],
+  [
+    'POST',
+    '/bots/b/computer/connect?viewer=url',
+    services,
+    'http://browser/bots/b/computer/connect?viewer=url',
+  ],
+  ['POST', '/computer/viewer?bot_id=b', services, 'http://browser/computer/viewer?bot_id=b'],
+  ['POST', '/computer/viewer?bot_id=b', {}, 'http://api/computer/viewer?bot_id=b'],
+  ['GET', '/bots/b/computer/connect', services, 'http://api/bots/b/computer/connect'],
+  ['POST', '/bots/b/computer/status', services, 'http://api/bots/b/computer/status'],
+])('sends %s %s to the service that has it', async (method, path, config, url) => {
+  const { requestApi, requests } = startClient({ config })
+  await requestApi(path, method)
+  expect(requests.at(-1)?.url).toBe(url)
+})
+
+test.each<[string, Answer, { message: string; status?: number }]>([
+  ['a text', () => json({ detail: 'No such bot' }, 404), { message: 'No such bot', status: 404 }],
+  ['an object', () => json({ detail: { field: 'x' } }, 422), { message: '{"field":"x"}', status: 422 }],
+  ['nothing', () => json({}, 500), { message: '', status: 500 }],
+  [
+    'no JSON',
+    () => new Response('?', { status: 502, statusText: 'Bad Gateway' }),
+    { message: 'Bad Gateway', status: 502 },
+  ],
+  ['no connection', unreachable, { message: BACKEND_CONNECTION_ERROR }],
+])('reports a request that fails with %s', async (_, answer, expected) => {
+  const { requestApi } = startClient({
+    session: sessionOf('ada'),
+    answer: (url, init) => (url.endsWith('/bots') ? answer(url, init) : undefined),
+  })
+  const error = await requestApi('/bots').catch((thrown: unknown) => thrown)
+  expect(error).toMatchObject({
+    name: 'ApiRequestError',
+    requestKey: 'ada:GET:/bots',
+    attempt: 1,
+    method: 'GET',
+    ...expected,
+  })
+  expect('status' in (error as object)).toBe('status' in expected)
+})
+
+test('lets a later success be recognised as the recovery of a failed read', async () => {
+  let isOut = true
+  const { requestApi, onApiRecovery } = startClient({
+    answer: (url) => (url.endsWith('/bots') && isOut ? new Response('no JSON') : undefined),
+  })
+  const recovered = vi.fn()
+  const stop = onApiRecovery(recovered)
+  const error = await requestApi('/bots').catch((thrown) => thrown)
+  expect(error).toMatchObject({ requestKey: ':GET:/bots', attempt: 1 })
+  isOut = false
+  await requestApi('/bots', 'POST')
+  expect(recovered).not.toHaveBeenCalled()
+  await requestApi('/bots')
+  expect(recovered.mock.calls).toEqual([[':GET:/bots', 3]])
+  stop()
+  await requestApi('/bots')
+  expect(recovered).toHaveBeenCalledOnce()
+})
+
+test('sends nothing in another user’s name or after the caller gave up', async () => {
+  const runtime = { runtime_url: 'http://runtime', attachment_upload_url: 'http://uploads/' }
+  const { chatTransport, fileUploadTransport, initialize, requestApi, requests, workerTransport } =
+    startClient({
+      session: sessionOf('ada'),
+      config: runtime,
+    })
+  expect(chatTransport('ada')).toBeNull()
+  await initialize()
+  const sent = requests.length
+  await expect(requestApi('/insights', 'POST', {}, undefined, 'bob')).rejects.toThrow('Account changed')
+  await expect(chatTransport('bob')?.fetch('http://runtime/x')).rejects.toThrow('Account changed')
+  const gaveUp = AbortSignal.abort(new Error('Gave up'))
+  await expect(requestApi('/bots', 'GET', undefined, gaveUp)).rejects.toThrow('Gave up')
+  expect(requests).toHaveLength(sent)
+
+  expect([chatTransport('ada')?.base, workerTransport()?.base]).toEqual(['http://runtime', 'http://runtime'])
+  expect(fileUploadTransport('ada')?.base).toBe('http://uploads')
+  await chatTransport('ada')?.fetch('http://runtime/x', { method: 'POST', headers: { 'X-Own': '1' } })
+  expect(Object.fromEntries(requests.at(-1)?.headers ?? [])).toEqual({
+    authorization: 'Bearer token-ada',
+    'x-own': '1',
+  })
+})
