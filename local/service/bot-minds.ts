@@ -47,17 +47,16 @@ const minds: Mind[] = [
     async answer({ use, addJob, say, message }) {
       await use('Setting up the job')
       const title = topicOf(message.content)
+      const { schedule, schedule_label } = scheduleOf(message.content)
       addJob({
         name: title,
         title,
-        trigger: 'daily',
-        schedule: '0 9 * * *',
-        schedule_label: 'Every day at 9:00 AM',
+        trigger: 'cron',
+        schedule,
+        schedule_label,
         instruction: message.content,
       })
-      await say(
-        'Done. I’ll do this **every day at 9:00** and write to you here. You can pause it in my details.',
-      )
+      await say(`Done: **${schedule_label}**, I’ll write to you here. You can pause it in my details.`)
     },
   },
   {
@@ -194,4 +193,18 @@ function topicOf(text: string) {
     .slice(0, 8)
     .join(' ')
   return words ? words[0]?.toUpperCase() + words.slice(1) : 'Your request'
+}
+
+const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
+
+function scheduleOf(text: string) {
+  const words = text.toLowerCase()
+  const named = weekdays.findIndex((day) => words.includes(day))
+  const day = named < 0 && /\bweek\b/.test(words) ? 1 : named
+  if (day < 0) return { schedule: '0 9 * * *', schedule_label: 'Every day at 9:00 AM' }
+  const name = weekdays[day] ?? ''
+  return {
+    schedule: `0 9 * * ${day}`,
+    schedule_label: `${name[0]?.toUpperCase()}${name.slice(1)}s at 9:00 AM`,
+  }
 }

@@ -123,6 +123,36 @@ test('a worker reports what it does in the background, then what came of it', as
   expect(messages.at(-1)?.content).toContain('Here’s what I found on **Research our competitors**')
 })
 
+test('bots answer in the form that fits what the user wrote', async () => {
+  const { api, runtime, client, bot } = await signIn()
+  const kinds: Record<string, string[]> = {}
+  let seen = 0
+  for (const content of [
+    'Book a train to Hamburg',
+    'Draft a plan',
+    'Remind me every Friday',
+    'Log in to the website',
+    'Thanks!',
+  ]) {
+    const body = { content, request_id: randomUUID() }
+    await joinRun(client('/v2'), await runtime<AcceptedChat>(`/v2/bots/${bot}/messages`, 'POST', body))
+    const { messages } = await api<ChatPage>(`/bots/${bot}/messages?page=true`)
+    kinds[content] = messages.slice(seen + 1).map(({ kind }) => kind)
+    seen = messages.length
+    if (content === 'Thanks!') expect(messages.at(-1)?.data.bot_reaction).toEqual({ emoji: '❤️' })
+  }
+  expect(kinds).toEqual({
+    'Book a train to Hamburg': ['question'],
+    'Draft a plan': ['text', 'file'],
+    'Remind me every Friday': ['job', 'text'],
+    'Log in to the website': ['browser_handoff'],
+    'Thanks!': [],
+  })
+  expect(await api(`/bots/${bot}/jobs`)).toMatchObject([
+    { title: 'Remind me every Friday', schedule_label: 'Fridays at 9:00 AM' },
+  ])
+})
+
 test('at most three bots are busy at once, and the next one starts when one of them stops', async () => {
   const { api, runtime, client } = await signIn({ botPace: 1 })
   const bots = Array.from({ length: 4 }, () => randomUUID())
