@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { serviceCommands } from '#local/service/browser-commands.ts'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
 import { findProgram } from '#scripts/find-program.ts'
 
@@ -29,6 +30,7 @@ export default defineConfig({
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath: findProgram('chromium') } }),
             instances: [{ browser: 'chromium' }],
+            commands: serviceCommands,
           },
         },
       },

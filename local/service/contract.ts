@@ -89,3 +89,22 @@ export type SessionTokens = {
   expires_at: number
   user: SignedInUser & { aud: string; role: string; app_metadata: Record<string, unknown> }
 }
+
+/** What page tests can ask of the services that they start. Each is known by its `apiUrl`. */
+export type ServiceCommands = {
+  startService: (options?: ServiceOptions) => Promise<ServiceAddresses>
+  /** Ends all services of the calling test file. */
+  stopServices: () => Promise<void>
+  serviceRequests: (apiUrl: string) => Promise<RecordedRequest[]>
+  nextAnswer: (
+    apiUrl: string,
+    match: RequestPattern,
+    interference: Interference,
+    times?: number,
+  ) => Promise<void>
+  releaseAnswers: (apiUrl: string) => Promise<void>
+  disconnectFeeds: (apiUrl: string) => Promise<void>
+  announce: (apiUrl: string, email: string, change: Change) => Promise<ThreadEvent>
+  signInUser: (apiUrl: string, email: string) => Promise<SessionTokens>
+  emailCode: (apiUrl: string, email: string) => Promise<string | undefined>
+}

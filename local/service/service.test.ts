@@ -36,8 +36,12 @@ test('a person signs in with the printed code, changes their name and signs out'
   await auth.updateUser({ data: { display_name: 'Anna' } })
   expect((await auth.getUser()).data.user?.user_metadata).toEqual({ display_name: 'Anna' })
 
+  const { data: renewed } = await auth.refreshSession()
+  expect(renewed.session?.refresh_token).not.toBe(data.session?.refresh_token)
+  expect(renewed.user?.user_metadata).toEqual({ display_name: 'Anna' })
+
   expect((await auth.signOut({ scope: 'local' })).error).toBeNull()
-  const late = await client().auth.getUser(data.session?.access_token)
+  const late = await client().auth.getUser(renewed.session?.access_token)
   expect(late.error?.name).toBe('AuthSessionMissingError')
 })
 

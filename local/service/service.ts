@@ -94,6 +94,7 @@ export async function startLocalService({
 
   return {
     ...addresses,
+    addresses,
     world,
     requests: traffic.requests,
     next: traffic.next,
