@@ -1,0 +1,44 @@
+import { createClient } from '@supabase/supabase-js'
+import type { ReactElement } from 'react'
+import { DesktopBootError, WebBootError } from '../shell/screens/gates/boot-error.tsx'
+import { DeletionScreen } from '../shell/screens/gates/deletion-screen.tsx'
+import { LoadingScreen } from '../shell/screens/gates/loading-screen.tsx'
+import { BrowserSignIn } from '../shell/screens/sign-in/browser-sign-in.tsx'
+import { EmailCode } from '../shell/screens/sign-in/email-code.tsx'
+
+/** Sends every code and refuses every code that comes back. */
+const client = createClient('http://gallery.invalid', 'none', {
+  auth: { persistSession: false },
+  global: {
+    fetch: async (address) =>
+      String(address).includes('/otp')
+        ? Response.json({})
+        : Response.json({ code: 403, msg: 'Token has expired or is invalid' }, { status: 403 }),
+  },
+})
+
+const nothing = () => {}
+
+/** Whole screens, each to be looked at alone. */
+export const screens: Record<string, ReactElement> = {
+  email: <EmailCode client={client} onSignedIn={nothing} onCodeChange={nothing} />,
+  code: (
+    <EmailCode
+      client={client}
+      initialCode={{ email: 'mira.lindqvist@example.com', sentAt: Date.now() - 20_000 }}
+      onSignedIn={nothing}
+      onCodeChange={nothing}
+    />
+  ),
+  'browser-sign-in': <BrowserSignIn client={client} bridge={{ signIn: () => new Promise(nothing) }} />,
+  'boot-error-desktop': (
+    <DesktopBootError error={new TypeError('Failed to fetch')} busy={false} onRetry={nothing} />
+  ),
+  'boot-error-web': (
+    <WebBootError
+      error={new Error('Cannot connect to the Tandelo backend. Check that it is running and try again.')}
+    />
+  ),
+  loading: <LoadingScreen />,
+  deletion: <DeletionScreen onSignOut={nothing} />,
+}
