@@ -1,0 +1,70 @@
+import { app } from './app.ts'
+import { readBrowserAddress } from './browser.ts'
+import { dialogs } from './dialog.ts'
+import { dockState } from './dock.ts'
+import { clickMenuItem, Menu, readMenu } from './menu.ts'
+import { notifications } from './notification.ts'
+import { openedLinks } from './shell.ts'
+import { createEvent } from './stand-in.ts'
+import { trays } from './tray.ts'
+import { windows } from './windows.ts'
+
+/** What a person or the system can see of the app and do to it, beside its pages. */
+export const controls = {
+  browserAddress: readBrowserAddress,
+  windows: () =>
+    windows.all().map((window) => ({
+      id: window.id,
+      title: window.getTitle(),
+      bounds: window.getBounds(),
+      isVisible: window.isVisible(),
+      isFocused: window.isFocused(),
+      isMinimized: window.isMinimized(),
+      isLoaded: window.contents.isLoaded,
+      pageId: window.contents.pageId,
+    })),
+  closeWindow: (id: number) =>
+    windows
+      .all()
+      .find((window) => window.id === id)
+      ?.close(),
+  menus: () => readMenu(Menu.getApplicationMenu()),
+  clickMenu: (path: string[]) => clickMenuItem(Menu.getApplicationMenu(), path),
+  trays: () => [...trays].map(({ title, toolTip, menu }) => ({ title, toolTip, menu: readMenu(menu) })),
+  clickTray: (path: string[] = []) => {
+    const [tray] = trays
+    if (path.length > 0) clickMenuItem(tray?.menu, path)
+    else tray?.emit('click', createEvent())
+  },
+  notifications: () => [...notifications].map(({ title, body }) => ({ title, body })),
+  clickNotification: (title: string, action?: number) =>
+    [...notifications].find((notification) => notification.title === title)?.choose(action),
+  dialogs: () => dialogs.map(({ kind, details }) => ({ kind, details: JSON.parse(JSON.stringify(details)) })),
+  answerDialog: (answer: object) => dialogs[0]?.answer(answer),
+  openedLinks: () => openedLinks,
+  registered: () => ({ ...app.registered, dock: dockState }),
+  /** The system hands the app a link, as macOS does. */
+  openUrl: (url: string) => void app.emit('open-url', createEvent(), url),
+  /** A click on the app's icon in the Dock. */
+  activate: () => void app.emit('activate', createEvent(), windows.all().length > 0),
+  quit: () => app.quit(),
+}
+
+export type Controls = typeof controls
+export type ControlRequest = { id: number; name: keyof Controls; args: unknown[] }
+export type ControlAnswer = { id: number; result?: unknown; error?: string }
+
+/** Answers the test that started this process, and ends with it. */
+export function serveDriver() {
+  process.on('message', async ({ id, name, args }: ControlRequest) => {
+    const answer = (content: Omit<ControlAnswer, 'id'>) =>
+      process.connected && process.send?.({ id, ...content })
+    try {
+      const control = controls[name] as (...args: unknown[]) => unknown
+      answer({ result: await control(...args) })
+    } catch (error) {
+      answer({ error: error instanceof Error ? error.message : String(error) })
+    }
+  })
+  process.once('disconnect', () => app.exit(1))
+}

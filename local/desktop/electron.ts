@@ -1,0 +1,29 @@
+/**
+ * Stands in for the `electron` module where its program can't be had. A member that the main process needs
+ * gets a file of its own and a line here.
+ */
+import { app } from './app.ts'
+import { BrowserWindow } from './browser-window.ts'
+import { dialog } from './dialog.ts'
+import { ipcMain } from './ipc-main.ts'
+import { Menu, MenuItem } from './menu.ts'
+import { nativeImage } from './native-image.ts'
+import { Notification } from './notification.ts'
+import { shell } from './shell.ts'
+import type { MembersOf } from './stand-in.ts'
+import { Tray } from './tray.ts'
+
+export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, Notification, nativeImage, shell, Tray }
+
+export default {
+  app,
+  BrowserWindow,
+  dialog,
+  ipcMain,
+  Menu,
+  MenuItem,
+  Notification,
+  nativeImage,
+  shell,
+  Tray,
+} satisfies { [Name in keyof typeof Electron]?: MembersOf<(typeof Electron)[Name]> }

@@ -1,0 +1,54 @@
+import { readFileSync } from 'node:fs'
+import { asElectron, type MembersOf } from './stand-in.ts'
+
+/** A PNG image, as windows, tray and menus take it. */
+class NativeImage implements MembersOf<Electron.NativeImage> {
+  readonly #png: Buffer
+  isMacTemplateImage = false
+
+  constructor(png: Buffer) {
+    this.#png = png
+  }
+
+  isEmpty() {
+    return this.#png.length === 0
+  }
+
+  getSize() {
+    return this.isEmpty()
+      ? { width: 0, height: 0 }
+      : { width: this.#png.readUInt32BE(16), height: this.#png.readUInt32BE(20) }
+  }
+
+  toPNG() {
+    return this.#png
+  }
+
+  toDataURL() {
+    return `data:image/png;base64,${this.#png.toString('base64')}`
+  }
+
+  setTemplateImage(isTemplate: boolean) {
+    this.isMacTemplateImage = isTemplate
+  }
+
+  isTemplateImage() {
+    return this.isMacTemplateImage
+  }
+}
+
+const create = (png: Buffer) => asElectron<Electron.NativeImage>(new NativeImage(png))
+
+export const nativeImage = {
+  createEmpty: () => create(Buffer.alloc(0)),
+  createFromBuffer: (png: Buffer) => create(png),
+  createFromDataURL: (url: string) => create(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')),
+  createFromPath(path: string) {
+    try {
+      return create(readFileSync(path))
+    } catch {
+      // Electron answers an empty image, too.
+      return create(Buffer.alloc(0))
+    }
+  },
+} satisfies MembersOf<typeof Electron.nativeImage>

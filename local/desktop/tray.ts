@@ -1,0 +1,46 @@
+import { EventEmitter } from 'node:events'
+import type { MembersOf } from './stand-in.ts'
+
+/** The app's icons in the system's tray. */
+export const trays = new Set<Tray>()
+
+export class Tray extends EventEmitter implements MembersOf<Electron.Tray> {
+  image: Electron.NativeImage | string
+  toolTip = ''
+  title = ''
+  menu: Electron.Menu | null = null
+
+  constructor(image: Electron.NativeImage | string) {
+    super()
+    this.image = image
+    trays.add(this)
+  }
+
+  setImage(image: Electron.NativeImage | string) {
+    this.image = image
+  }
+
+  setToolTip(toolTip: string) {
+    this.toolTip = toolTip
+  }
+
+  setTitle(title: string) {
+    this.title = title
+  }
+
+  getTitle() {
+    return this.title
+  }
+
+  setContextMenu(menu: Electron.Menu | null) {
+    this.menu = menu
+  }
+
+  destroy() {
+    trays.delete(this)
+  }
+
+  isDestroyed() {
+    return !trays.has(this)
+  }
+}
