@@ -1,0 +1,49 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { createCachedRecords } from './cached-records.ts'
+
+afterEach(() => vi.restoreAllMocks())
+
+const options = (limit = 10) => ({ database: `cache-${crypto.randomUUID()}`, store: 'notes', limit })
+
+it('keeps the records saved last, also for the next page', async () => {
+  const ofThisTest = options(2)
+  const records = createCachedRecords<{ text: string }>(ofThisTest)
+  const now = vi.spyOn(Date, 'now')
+  for (const [saved, key] of ['a', 'b', 'a', 'c'].entries()) {
+    now.mockReturnValue(saved)
+    await records.put(key, { text: `${key}${saved}` })
+  }
+  const afterReload = createCachedRecords<{ text: string }>(ofThisTest)
+  expect(await Promise.all(['a', 'b', 'c'].map(afterReload.get))).toEqual([
+    { text: 'a2', saved: 2 },
+    undefined,
+    { text: 'c3', saved: 3 },
+  ])
+})
+
+it('forgets one record, or all whose key starts alike', async () => {
+  const records = createCachedRecords<{ text: string }>(options())
+  for (const key of ['api:ada:1', 'api:ada:2', 'api:adam:1', 'api:ben:1'])
+    await records.put(key, { text: key })
+  await records.deleteStartingWith('api:ada:')
+  await records.delete('api:ben:1')
+  const left = await Promise.all(['api:ada:1', 'api:ada:2', 'api:adam:1', 'api:ben:1'].map(records.get))
+  expect(left.map((record) => record?.text)).toEqual([undefined, undefined, 'api:adam:1', undefined])
+})
+
+it('gives nothing and takes everything while the device refuses to store', async () => {
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Storage is off', 'SecurityError')
+  })
+  const records = createCachedRecords<{ text: string }>(options())
+  await records.put('a', { text: 'lost' })
+  await records.delete('a')
+  expect(await records.get('a')).toBeUndefined()
+})
+
+it('saves nothing of a record that cannot be copied', async () => {
+  const records = createCachedRecords<{ text: unknown }>(options())
+  await records.put('a', { text: 'kept' })
+  await records.put('a', { text: () => 'a function' })
+  expect(await records.get('a')).toMatchObject({ text: 'kept' })
+})

@@ -1,0 +1,56 @@
+import { type IDBPObjectStore, openDB } from 'idb'
+
+type Options = {
+  database: string
+  store: string
+  /** How many records stay: the ones saved last. */
+  limit: number
+}
+
+type Saved<Fields> = Fields & { saved: number }
+
+type Records = IDBPObjectStore<unknown, [string], string, 'readwrite'>
+
+/**
+ * Records that outlive the page but may be lost at any time. Every operation resolves once its transaction is
+ * complete, and also when the device can't store: a cache never breaks a screen.
+ */
+export function createCachedRecords<Fields extends object>({ database, store, limit }: Options) {
+  let opened: ReturnType<typeof openDB> | undefined
+
+  function open() {
+    opened ??= openDB(database, 1, {
+      upgrade: (created) => void created.createObjectStore(store).createIndex('saved', 'saved'),
+    })
+    return opened
+  }
+
+  async function change(work: (records: Records) => Promise<unknown>) {
+    try {
+      const transaction = (await open()).transaction(store, 'readwrite')
+      await Promise.all([work(transaction.store), transaction.done])
+    } catch {
+      // The record is read from the service again.
+    }
+  }
+
+  return {
+    async get(key: string): Promise<Saved<Fields> | undefined> {
+      try {
+        return await (await open()).get(store, key)
+      } catch {
+        return undefined
+      }
+    },
+    put: (key: string, fields: Fields) =>
+      change(async (records) => {
+        await records.put({ ...fields, saved: Date.now() }, key)
+        const oldestFirst = await records.index('saved').getAllKeys()
+        const dropped = oldestFirst.slice(0, Math.max(0, oldestFirst.length - limit))
+        await Promise.all(dropped.map((each) => records.delete(each)))
+      }),
+    delete: (key: string) => change((records) => records.delete(key)),
+    deleteStartingWith: (prefix: string) =>
+      change((records) => records.delete(IDBKeyRange.bound(prefix, `${prefix}\uffff`))),
+  }
+}
