@@ -1,0 +1,26 @@
+import { backoff } from '#common/backoff.ts'
+
+/** Repeats `work` after pauses that grow until `reset`. */
+export function createRetryTimer(work: () => void, pauses?: Parameters<typeof backoff>[1]) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let retries = 0
+  return {
+    /** Does nothing while a retry is due anyway. */
+    schedule() {
+      timer ??= setTimeout(
+        () => {
+          timer = undefined
+          work()
+        },
+        backoff(retries++, pauses),
+      )
+    },
+    cancel() {
+      clearTimeout(timer)
+      timer = undefined
+    },
+    reset() {
+      retries = 0
+    },
+  }
+}

@@ -1,0 +1,98 @@
+import { attachmentId, attachmentResponse, attachmentUploadUrl } from '#common/attachment-address.ts'
+import { chatTransport, fileUploadTransport, initialize, onSession } from './client.ts'
+import { prepareChatPhoto } from './photo-preparation.ts'
+import { browserOutboxStorage } from './queue-storage.ts'
+import { requestPath } from './request-path.ts'
+import { runtimeFor, type TransportOf } from './runs.ts'
+import { createAttachmentUploadQueue } from './uploads/attachment-upload-queue.ts'
+import type { LocalAttachment } from './uploads/local-attachment.ts'
+
+export { isPhotoAttachment } from './photo-preparation.ts'
+export { type LocalAttachment, largestAttachment } from './uploads/local-attachment.ts'
+
+/** The page's files on their way to the service. */
+export const attachmentUploads = createAttachmentUploadQueue({
+  storage: browserOutboxStorage('tandelo-attachment-uploads'),
+  prepare: prepareChatPhoto,
+  async preview(owner, bot, file, { blob, mimeType }) {
+    const { base, fetch } = await runtimeFor(owner, chatTransport)
+    const answer = await fetch(attachmentUploadUrl(base, bot, file, true), {
+      method: 'POST',
+      headers: { 'Content-Type': mimeType },
+      body: blob,
+      signal: AbortSignal.timeout(60_000),
+    })
+    return attachmentResponse(answer)
+  },
+  async original(owner, bot, file) {
+    const uploads = fileUploadTransport(owner)
+    if (!uploads) throw new Error('File upload service is not configured')
+    const { base, fetch } = uploads
+    const answer = await fetch(attachmentUploadUrl(base, bot, file), {
+      method: 'POST',
+      headers: { 'Content-Type': file.mimeType || 'application/octet-stream' },
+      body: file.blob,
+      signal: AbortSignal.timeout(120_000),
+    })
+    return attachmentResponse(answer)
+  },
+  status: (owner, bot, file) => readAttachmentStatus(owner, bot, file, chatTransport),
+})
+
+onSession((session) => attachmentUploads.setOwner(session?.user.id ?? null))
+addEventListener('online', attachmentUploads.wake)
+addEventListener('focus', attachmentUploads.wake)
+document.addEventListener('visibilitychange', () => {
+  if (document.visibilityState === 'visible') attachmentUploads.wake()
+})
+
+export async function readAttachmentStatus(
+  owner: string,
+  bot: string,
+  file: LocalAttachment,
+  transport: TransportOf,
+) {
+  const { base, fetch } = await runtimeFor(owner, transport)
+  const url = attachmentUploadUrl(base, bot, file)
+  return attachmentResponse(await fetch(url, { signal: AbortSignal.timeout(30_000) }))
+}
+
+/** Asks the runtime to make the bot see a file that came without a preview. */
+export async function finishDirectAttachment(
+  owner: string,
+  bot: string,
+  file: LocalAttachment,
+  transport: TransportOf,
+) {
+  const { base, fetch } = await runtimeFor(owner, transport)
+  const path = requestPath('v2', 'bots', bot, 'attachments', attachmentId(file), 'finish')
+  return attachmentResponse(
+    await fetch(base + path, { method: 'POST', signal: AbortSignal.timeout(120_000) }),
+  )
+}
+
+/** Brings a file to its bot; resolves with the fields that its message needs. */
+export async function uploadChatAttachment(bot: string, file: LocalAttachment, owner?: string) {
+  const user = await signedInUser()
+  // A late upload of somebody who has signed out must not take the queue over.
+  if (owner && owner !== user) throw new Error('Account changed')
+  await attachmentUploads.setOwner(user)
+  return attachmentUploads.enqueue(user, bot, file)
+}
+
+/** Tries again to complete a file that a sent message already shows. */
+export async function retryChatAttachment(file: LocalAttachment) {
+  const user = await signedInUser()
+  attachmentUploads.wake()
+  const bot = file.workspace?.split('/')[4]
+  if (!bot) throw new Error('Original is not saved on this device. Reattach the file to retry.')
+  return file.client_prepared
+    ? attachmentUploads.finish(user, bot, file)
+    : finishDirectAttachment(user, bot, file, chatTransport)
+}
+
+async function signedInUser() {
+  const session = await initialize()
+  if (!session) throw new Error('Account changed')
+  return session.user.id
+}
