@@ -22,6 +22,10 @@ export type ChatMessageData = {
   streaming?: boolean
   /** Not to be announced. */
   silent?: boolean
+  /** Of a message that is still in this device's outbox, or was until just now. */
+  outboxState?: 'pending' | 'failed' | 'accepted'
+  /** The service may have the message although it did not say so. */
+  nativeAttempted?: boolean
 
   /** file: the members of the file itself. */
   path?: string

@@ -1,0 +1,208 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AnswerError } from '#common/answer-error.ts'
+import { browserOutboxStorage } from '../queue-storage.ts'
+import type { ClientContext } from './client-context.ts'
+import { createMessageOutbox, retainedByOutbox } from './message-outbox.ts'
+import type { OutboxEntry } from './outbox-entry.ts'
+
+const bot = (name: string) => `/bots/${name}/messages`
+const message = (id: string, content = id) => ({ request_id: id, content })
+const refusal = (status: number, definitelyRejected = true) =>
+  Object.assign(new AnswerError(`Refused with ${status}`, status), { definitelyRejected })
+
+const clientContext = (): ClientContext => ({
+  platform: 'web',
+  layout: 'desktop',
+  app_version: '1.0.0',
+  source_commit: '0'.repeat(40),
+})
+
+/** The runtime: `sent` lists each submission that reached it; `answer` decides how the next ones end. */
+function startService() {
+  const service = {
+    sent: [] as string[],
+    accepted: new Set<string>(),
+    lookups: [] as string[],
+    answer: async (_entry: OutboxEntry): Promise<unknown> => undefined,
+    take(entry: OutboxEntry) {
+      service.accepted.add(entry.id)
+      return { accepted: true, run_id: `run of ${entry.id}` }
+    },
+  }
+  return service
+}
+
+function openPage(service: ReturnType<typeof startService>, name: string) {
+  const accepted = vi.fn()
+  const outbox = createMessageOutbox({
+    storage: browserOutboxStorage(name),
+    async deliver(entry, beforeNativeSubmit) {
+      if (entry.path !== '/insights') await beforeNativeSubmit()
+      service.sent.push(entry.id)
+      await service.answer(entry)
+      return service.take(entry)
+    },
+    async reconcile({ id }) {
+      service.lookups.push(id)
+      return service.accepted.has(id) ? { accepted: true, run_id: `run of ${id}` } : null
+    },
+    clientContext,
+    onAccepted: accepted,
+  })
+  const states = () => Object.fromEntries(outbox.getSnapshot().map(({ id, state }) => [id, state]))
+  return { outbox, states, accepted }
+}
+
+let service: ReturnType<typeof startService>
+let device: string
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  service = startService()
+  device = `outbox-${crypto.randomUUID()}`
+})
+afterEach(() => void vi.useRealTimers())
+
+async function signedIn(user = 'ada') {
+  const page = openPage(service, device)
+  await page.outbox.setOwner(user)
+  return page
+}
+
+it('sends one message at a time to each bot, in order, and to all bots at once', async () => {
+  const { outbox, states } = await signedIn()
+  const gate = Promise.withResolvers<void>()
+  service.answer = ({ id }) => (id === 'a1' ? gate.promise : Promise.resolve())
+  for (const id of ['a1', 'a2', 'b1']) await outbox.enqueue('ada', bot(id.slice(0, 1)), message(id))
+  await expect.poll(states).toEqual({ a1: 'pending', a2: 'pending', b1: 'accepted' })
+  expect(service.sent).toEqual(['a1', 'b1'])
+
+  gate.resolve()
+  await expect.poll(states).toEqual({ a1: 'accepted', a2: 'accepted', b1: 'accepted' })
+  outbox.reconcile(bot('a'), ['a1', 'b1'])
+  expect(states()).toEqual({ a2: 'accepted', b1: 'accepted' })
+})
+
+it('sends an id once however often it is given, and answers everybody', async () => {
+  const { outbox } = await signedIn()
+  const answer = { accepted: true, run_id: 'run of 1' }
+  const sends = [outbox.send('ada', bot('a'), message('1')), outbox.send('ada', bot('a'), message('1'))]
+  expect(await Promise.all(sends)).toEqual([answer, answer])
+  expect(await outbox.send('ada', bot('a'), message('1'))).toEqual({ accepted: true })
+  expect(service.sent).toEqual(['1'])
+})
+
+it('tries again after growing pauses, and at once when the network is back', async () => {
+  const { outbox, states } = await signedIn()
+  service.answer = () => Promise.reject(refusal(429))
+  await outbox.enqueue('ada', bot('a'), message('1'))
+  await expect.poll(vi.getTimerCount).toBe(1)
+  for (const [tries, seconds] of [1, 2, 4, 8, 16, 30, 30].entries()) {
+    vi.advanceTimersByTime(seconds * 1000 - 1)
+    expect(service.sent).toHaveLength(tries + 1)
+    vi.advanceTimersByTime(1)
+    await expect.poll(() => service.sent.length).toBe(tries + 2)
+    await expect.poll(vi.getTimerCount).toBe(1)
+  }
+  expect(service.lookups).toEqual([])
+
+  service.answer = () => Promise.resolve()
+  outbox.wake()
+  await expect.poll(states).toEqual({ 1: 'accepted' })
+})
+
+it('keeps a refused message for its user, who can send it again before the others', async () => {
+  const { outbox } = await signedIn()
+  service.answer = () => Promise.reject(refusal(404))
+  const error = await outbox.send('ada', bot('a'), message('1', 'first text')).catch((reason) => reason)
+  expect(error).toMatchObject({ message: 'Refused with 404', status: 404 })
+  expect(retainedByOutbox(error)).toBe(true)
+
+  const afterReload = await signedIn()
+  expect(afterReload.states()).toEqual({ 1: 'failed' })
+  service.answer = () => Promise.resolve()
+  await afterReload.outbox.send('ada', bot('a'), message('1', 'second text'))
+  expect(afterReload.outbox.getSnapshot()[0]?.body.content).toBe('first text')
+  expect(service.lookups).toEqual([])
+})
+
+it.each([
+  ['has it', true, 'accepted'],
+  ['does not have it', false, 'failed'],
+])('asks the runtime about a message that a reload interrupted: it %s', async (_, taken, state) => {
+  await browserOutboxStorage<OutboxEntry>(device).put({
+    owner: 'ada',
+    id: '1',
+    path: bot('a'),
+    body: { ...message('1'), client_context: clientContext() },
+    createdAt: new Date().toISOString(),
+    state: 'pending',
+    nativeAttempted: true,
+  })
+  if (taken) service.accepted.add('1')
+  const { outbox, states } = await signedIn()
+  await expect.poll(states).toEqual({ 1: state })
+  expect(service.sent).toEqual([])
+  if (taken) return
+
+  expect(outbox.getSnapshot()[0]?.nativeAttempted).toBe(true)
+  await outbox.retry('1')
+  await expect.poll(states).toEqual({ 1: 'accepted' })
+  expect(service.sent).toEqual(['1'])
+})
+
+it.each([bot('a'), '/insights'])('lets two tabs neither double nor fail a message to %s', async (path) => {
+  const first = await signedIn()
+  const gate = Promise.withResolvers<void>()
+  service.answer = () => gate.promise
+  await first.outbox.enqueue('ada', path, message('1'))
+  await expect.poll(() => service.sent).toEqual(['1'])
+
+  const second = await signedIn()
+  second.outbox.wake()
+  expect(second.states()).toEqual({ 1: 'pending' })
+  gate.resolve()
+  await expect.poll(second.states).toEqual({ 1: 'accepted' })
+  expect(first.states()).toEqual({ 1: 'accepted' })
+  expect(service.sent).toEqual(['1'])
+})
+
+it('shows nobody the messages of another user, and goes on with them at their next sign-in', async () => {
+  const { outbox, states, accepted } = await signedIn()
+  const gate = Promise.withResolvers<void>()
+  service.answer = () => gate.promise
+  const tried = outbox.send('ada', bot('a'), message('1'))
+  const waiting = outbox.send('ada', bot('a'), message('2'))
+  await expect.poll(() => service.sent).toEqual(['1'])
+
+  const changed = expect(waiting).rejects.toThrow('Account changed')
+  await outbox.setOwner('bob')
+  await changed
+  expect(states()).toEqual({})
+  await expect(outbox.enqueue('ada', bot('a'), message('3'))).rejects.toThrow('Account changed')
+  gate.resolve()
+  expect(await tried).toMatchObject({ run_id: 'run of 1' })
+  expect(accepted).not.toHaveBeenCalled()
+
+  await outbox.setOwner('ada')
+  await expect.poll(states).toEqual({ 2: 'accepted' })
+  expect(service.sent).toEqual(['1', '2'])
+})
+
+it('counts a message as delivered even if a listener throws or its record cannot be removed', async () => {
+  const storage = browserOutboxStorage<OutboxEntry>(device)
+  const report = vi.spyOn(globalThis, 'reportError').mockImplementation(() => {})
+  const outbox = createMessageOutbox({
+    storage: { ...storage, remove: () => Promise.reject(new Error('Disk is full')) },
+    deliver: async () => 'answer',
+    reconcile: async () => null,
+    clientContext,
+    onAccepted: () => {
+      throw new Error('Broken view')
+    },
+  })
+  await outbox.setOwner('ada')
+  expect(await outbox.send('ada', bot('a'), message('1'))).toBe('answer')
+  expect(outbox.getSnapshot()).toMatchObject([{ state: 'accepted' }])
+  expect(report).toHaveBeenCalledOnce()
+})

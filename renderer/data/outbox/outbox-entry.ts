@@ -1,0 +1,66 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { LocalAttachment } from '../uploads/local-attachment.ts'
+import type { ClientContext } from './client-context.ts'
+
+/** A message as its sender gave it. Bots get `content` and `request_id`, the insights assistant `question` and `id`. */
+export type MessageBody = {
+  request_id?: string
+  id?: string
+  content?: string
+  question?: string
+  mode?: string
+  reply_to?: string | null
+  attachments?: LocalAttachment[]
+}
+
+/** A message on its way to the service. */
+export type OutboxEntry = {
+  owner: string
+  /** The id that every attempt carries, so that the service can tell a repeated message from a new one. */
+  id: string
+  /** The conversation. */
+  path: string
+  body: MessageBody & { client_context: ClientContext }
+  createdAt: string
+  state: 'pending' | 'failed' | 'accepted'
+  /** The agent runtime may have the message already: it is asked before anything is sent again. */
+  nativeAttempted: boolean
+}
+
+const botMessages = /^\/bots\/([^/]+)\/messages$/
+
+/** Whether a request is a message, which goes through the outbox. */
+export function isMessagePost(path: string, method: string) {
+  return method === 'POST' && (path === '/insights' || botMessages.test(path))
+}
+
+/** The bot that a conversation path leads to; nothing for the insights assistant. */
+export function botOfPath(path: string) {
+  const bot = botMessages.exec(path)?.[1]
+  return bot && decodeURIComponent(bot)
+}
+
+/** What a conversation shows of a message until its history has it. */
+export function outboxMessage({ id, body, createdAt, state, nativeAttempted }: OutboxEntry) {
+  const attachments = body.attachments?.map((file) =>
+    state === 'accepted'
+      ? file
+      : {
+          ...file,
+          id: file.path,
+          file: file.blob,
+          status:
+            file.workspace && file.upload_status !== 'pending' ? ('ready' as const) : ('uploading' as const),
+        },
+  )
+  return {
+    id,
+    request_id: id,
+    role: 'user',
+    kind: 'text',
+    content: body.content ?? body.question ?? '',
+    reply_to: body.reply_to,
+    created_at: createdAt,
+    data: { attachments, outboxState: state, nativeAttempted },
+  } satisfies ChatMessage
+}
