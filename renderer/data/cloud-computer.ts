@@ -1,0 +1,51 @@
+import type { DesktopBridge } from '#bridge/contract.ts'
+import { api } from './api.ts'
+import { desktop } from './desktop.ts'
+import { openExternal } from './external-links.ts'
+import { requestPath } from './request-path.ts'
+
+type ComputerViewer = {
+  url: string
+  /** Names this connection; later answers about the computer's status carry it too. */
+  generation: number
+}
+
+type Options = {
+  api: typeof api
+  desktop: Partial<DesktopBridge> | undefined
+  openExternal: typeof openExternal
+}
+
+export function createCloudComputer({ api, desktop, openExternal }: Options) {
+  /**
+   * Shows a bot's cloud computer, in the window on the desktop and else in a tab. Returns the viewer's generation,
+   * or nothing when `isActive` says that the screen that asked has moved on.
+   */
+  async function openBrowser(
+    bot: string,
+    isActive = () => true,
+    observe = false,
+    activate = false,
+    connect = false,
+  ) {
+    const viewer = await api<ComputerViewer>(
+      connect
+        ? `${requestPath('bots', bot, 'computer', 'connect')}?observe=true&viewer=url`
+        : `/computer/viewer?bot_id=${encodeURIComponent(bot)}&observe=${observe}&activate=${activate}`,
+      'POST',
+    )
+    if (!isActive()) return undefined
+    if (desktop) await desktop.openBrowser?.(viewer.url)
+    else await openExternal(viewer.url)
+    return viewer.generation
+  }
+
+  async function closeBrowser(bot?: string) {
+    await desktop?.closeBrowser?.()
+    await api(`/computer/disconnect${bot ? `?bot_id=${encodeURIComponent(bot)}` : ''}`, 'POST')
+  }
+
+  return { openBrowser, closeBrowser }
+}
+
+export const { openBrowser, closeBrowser } = createCloudComputer({ api, desktop, openExternal })

@@ -1,0 +1,60 @@
+import { initialize, serviceAddresses, supabase } from './client.ts'
+import { t } from './texts.ts'
+
+const largestRecording = 25 * 1024 * 1024
+const timeout = 125_000
+
+type Client = {
+  initialize: typeof initialize
+  serviceAddresses: typeof serviceAddresses
+  supabase: typeof supabase
+}
+
+type Options = Client & { fetch: typeof fetch }
+
+export function createVoiceTranscription({ initialize, serviceAddresses, supabase, fetch }: Options) {
+  /** Turns a WebM recording into text. */
+  return async function transcribeVoice(audio: Blob, signal: AbortSignal) {
+    await initialize()
+    if (!audio.size) throw new Error(t('No audio recorded. Please try again.'))
+    if (audio.size > largestRecording) throw new Error(t('Recording is too large. Try a shorter message.'))
+    const { data, error } = await supabase().auth.getSession()
+    if (error) throw error
+    if (!data.session) throw new Error(t('Sign in to transcribe voice input.'))
+
+    const { voiceProxy, publicKey } = serviceAddresses()
+    const answer = await fetch(`${voiceProxy}?model=nova-3&punctuate=true&smart_format=true`, {
+      method: 'POST',
+      headers: {
+        Authorization: `Bearer ${data.session.access_token}`,
+        apikey: publicKey,
+        'Content-Type': 'audio/webm',
+      },
+      body: audio,
+      signal: AbortSignal.any([signal, AbortSignal.timeout(timeout)]),
+    })
+    if (answer.status === 503) {
+      throw new Error(t('Voice transcription is currently unavailable. Please try again later.'))
+    }
+    if (!answer.ok) {
+      throw new Error(t('Voice transcription failed ({{v0}}). Please try again.', { v0: answer.status }))
+    }
+    const transcript = readTranscript(await answer.json())
+    if (!transcript) throw new Error(t('No speech detected. Please try again.'))
+    return transcript
+  }
+}
+
+type Recognition = { results?: { channels?: { alternatives?: { transcript?: unknown }[] }[] } } | null
+
+function readTranscript(answer: unknown) {
+  const transcript = (answer as Recognition)?.results?.channels?.[0]?.alternatives?.[0]?.transcript
+  return typeof transcript === 'string' ? transcript.trim() : ''
+}
+
+export const transcribeVoice = createVoiceTranscription({
+  initialize,
+  serviceAddresses,
+  supabase,
+  fetch: (input, init) => globalThis.fetch(input, init),
+})
