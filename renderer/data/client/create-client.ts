@@ -1,5 +1,6 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js'
 import type { DesktopBridge } from '#bridge/contract.ts'
+import { AnswerError, statusOf } from '#common/answer-error.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
 import { createRecordingAuthBridge } from '../recording-auth.ts'
 import { t } from '../texts.ts'
@@ -46,7 +47,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     const answer = desktop
       ? await fetch(`${api}/config`, { signal: AbortSignal.timeout(configTimeout) })
       : await backendFetch(`${api}/config`)
-    if (!answer.ok) throw Object.assign(new Error(t('Backend is not ready')), { status: answer.status })
+    if (!answer.ok) throw new AnswerError(t('Backend is not ready'), answer.status)
     return readServiceAddresses(api, await answer.json())
   }
 
@@ -148,8 +149,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
       return history.accept(json) as Answer
     } catch (cause) {
       const message = cause instanceof Error ? cause.message : String(cause)
-      const status = (cause as { status?: number } | undefined)?.status
-      throw new ApiRequestError(message, { requestKey, attempt, method, status, cause })
+      throw new ApiRequestError(message, { requestKey, attempt, method, status: statusOf(cause), cause })
     }
   }
 
@@ -224,5 +224,5 @@ async function readRefusal(answer: Response) {
   const body = await answer.json().catch(() => ({ detail: answer.statusText }))
   const detail: unknown = body?.detail
   const message = typeof detail === 'string' ? detail : (JSON.stringify(detail) ?? '')
-  return Object.assign(new Error(message), { status: answer.status })
+  return new AnswerError(message, answer.status)
 }
