@@ -1,0 +1,73 @@
+import { createClient, RealtimeChannel, type Session } from '@supabase/supabase-js'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { startService } from '../../service.test-support.ts'
+import { connectEvents } from './connect-events.ts'
+import { watchEvents } from './event-bus.ts'
+
+async function connect() {
+  const service = await startService({ account: 'empty' })
+  const client = createClient(service.supabaseUrl, service.supabaseAnonKey, {
+    auth: { storageKey: crypto.randomUUID() },
+  })
+  const { data } = await client.auth.setSession(await service.signIn('ada@example.com'))
+  const session = data.session as Session
+  const listening = vi.spyOn(RealtimeChannel.prototype, 'on')
+  const heard: (ThreadEvent | null)[] = []
+  onTestFinished(watchEvents((event) => heard.push(event)))
+  const disconnect = connectEvents(client, session)
+  onTestFinished(disconnect)
+  const rowArrives = listening.mock.lastCall?.[2] as (change: { new: Partial<ThreadEvent> }) => void
+  listening.mockRestore()
+  // The channel joined.
+  await vi.waitFor(() => expect(heard).toEqual([null]))
+  heard.length = 0
+  return { service, client, session, heard, disconnect, rowArrives }
+}
+
+it('hears of changes, and has everything read again after an interruption', async () => {
+  const { service, heard } = await connect()
+  const change = await service.announce('ada@example.com', { type: 'meetings', entity: 'standup' })
+  await service.announce('ben@example.com', { type: 'meetings', entity: 'secret' })
+  await vi.waitFor(() => expect(heard).toEqual([change]))
+
+  await service.disconnect()
+  await vi.waitFor(() => expect(heard).toEqual([change, null]), 5_000)
+  const next = await service.announce('ada@example.com', { type: 'meetings', entity: 'retro' })
+  await vi.waitFor(() => expect(heard).toEqual([change, null, next]))
+})
+
+it('drops repeated rows, rows of others and rows after the end', async () => {
+  const { session, heard, disconnect, rowArrives } = await connect()
+  const user_id = session.user.id
+  const arrive = (row: Partial<ThreadEvent>) => rowArrives({ new: { user_id, ...row } })
+  const ids = () => heard.splice(0).map((event) => event?.id)
+
+  for (const row of [{ id: 'a' }, { id: 'a' }, {}, { id: 'b', user_id: 'ben' }, { id: 'c' }]) arrive(row)
+  expect(ids()).toEqual(['a', 'c'])
+
+  for (let count = 0; count < 2047; count += 1) arrive({ id: `later-${count}` })
+  heard.length = 0
+  for (const id of ['c', 'a']) arrive({ id })
+  expect(ids()).toEqual(['a'])
+
+  disconnect()
+  arrive({ id: 'd' })
+  expect(ids()).toEqual([])
+})
+
+it('recovers once when the page comes back, and connects again if it must', async () => {
+  const { client, heard, disconnect } = await connect()
+  await client.realtime.disconnect()
+  expect(client.realtime.isConnected()).toBe(false)
+  for (const trigger of ['focus', 'online', 'focus']) dispatchEvent(new Event(trigger))
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.waitFor(() => expect(client.realtime.isConnected()).toBe(true))
+  // One for the recovery, one for the channel that joined again.
+  await vi.waitFor(() => expect(heard).toEqual([null, null]))
+
+  dispatchEvent(new Event('focus'))
+  disconnect()
+  await new Promise((resolve) => setTimeout(resolve, 150))
+  expect(heard).toHaveLength(2)
+})
