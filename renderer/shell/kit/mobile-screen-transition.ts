@@ -1,0 +1,93 @@
+import { flushSync } from 'react-dom'
+import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { reducedMotion } from './reduced-motion.ts'
+import './mobile-screen-transition.css'
+
+type Direction = 'push' | 'pop'
+type Scope = 'screen' | 'settings'
+
+const shells = { screen: '.shell', settings: '.settings-modal' }
+const movingParts = { screen: '.shell', settings: '.settings-content' }
+
+/** Where each screen of a shell was scrolled to, by the screen's key. */
+const savedPositions = new WeakMap<Element, Map<string, number>>()
+let latestTicket = 0
+let running: ViewTransition | undefined
+
+/**
+ * Changes the phone's screen: deeper ("push") or back ("pop"). A screen that is returned to stands where it was
+ * left. Of two changes in one frame only the later is made, so `update` must do nothing but navigate.
+ */
+export function mobileScreenTransition(direction: Direction, update: () => void, scope: Scope = 'screen') {
+  if (!isPhoneLayout()) return update()
+
+  const ticket = ++latestTicket
+  const { dataset } = document.documentElement
+  running?.skipTransition()
+  running = undefined
+  delete dataset.mobileStackScope
+
+  const shell = document.querySelector(shells[scope])
+  const knownKeys = rememberPositions(shell)
+  const change = () => {
+    if (ticket !== latestTicket) return
+    flushSync(update)
+    restorePositions(shell, direction, knownKeys)
+  }
+
+  if (reducedMotion.matches || !document.startViewTransition) {
+    delete dataset.mobileStack
+    change()
+    if (!reducedMotion.matches) slideIn(document.querySelector(movingParts[scope]), direction)
+    return
+  }
+
+  dataset.mobileStackScope = scope
+  dataset.mobileStack = direction
+  const transition = document.startViewTransition(change)
+  running = transition
+  const end = () => {
+    if (ticket !== latestTicket) return
+    delete dataset.mobileStack
+    delete dataset.mobileStackScope
+    running = undefined
+  }
+  // A transition that is skipped, or that a hidden page refuses, has still changed the screen.
+  transition.ready.catch(() => {})
+  transition.updateCallbackDone.catch((error) => console.error('The screen could not change.', error))
+  transition.finished.then(end, end)
+}
+
+function scrollContainers(shell: Element | null) {
+  return [...(shell?.querySelectorAll<HTMLElement>('[data-mobile-stack-scroll]') ?? [])].map(
+    (container) => [container.dataset.mobileStackScroll ?? '', container] as const,
+  )
+}
+
+function rememberPositions(shell: Element | null) {
+  if (!shell) return new Set<string>()
+  const positions = savedPositions.get(shell) ?? new Map<string, number>()
+  savedPositions.set(shell, positions)
+  const containers = scrollContainers(shell)
+  for (const [key, container] of containers) positions.set(key, container.scrollTop)
+  return new Set(containers.map(([key]) => key))
+}
+
+function restorePositions(shell: Element | null, direction: Direction, knownKeys: Set<string>) {
+  const positions = shell ? savedPositions.get(shell) : undefined
+  for (const [key, container] of scrollContainers(shell)) {
+    const position = direction === 'pop' ? positions?.get(key) : knownKeys.has(key) ? undefined : 0
+    if (position !== undefined) container.scrollTop = position
+  }
+}
+
+/** For browsers without view transitions. */
+function slideIn(part: Element | null, direction: Direction) {
+  part?.animate(
+    [
+      { opacity: 0.8, transform: `translateX(${direction === 'push' ? 24 : -24}px)` },
+      { opacity: 1, transform: 'none' },
+    ],
+    { duration: 200, easing: 'ease-out' },
+  )
+}
