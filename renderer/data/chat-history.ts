@@ -1,0 +1,73 @@
+import { useEffect, useLayoutEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import type { ChatPage } from '#common/records/chat-message.ts'
+import { api } from './api.ts'
+import { createCachedRecords } from './cached-records.ts'
+import { cachedConversations, createChatCache } from './chat-history/chat-cache.ts'
+import { createConversationHistory } from './chat-history/conversation-history.ts'
+import { createTranscriptScroll } from './chat-history/transcript-scroll.ts'
+import { apiBase } from './client.ts'
+
+type Id = string | null | undefined
+
+const cache = createChatCache({
+  records: createCachedRecords<{ page: ChatPage }>({
+    database: 'bots-chat-cache',
+    store: 'chats',
+    limit: cachedConversations,
+  }),
+})
+
+/** The page's cache of conversations. Keys are made of the API's address, the owner and the bot, with colons between. */
+export const { read: readChat, peek: peekChat, write: writeChat, clearOwner: clearChatOwner } = cache
+
+/**
+ * The messages of the open conversation and the scrolling of its transcript: `ref={scroll} onScroll={onScroll}`.
+ * With a `target` they are those around that message. The caller decides when to `refresh`.
+ */
+export function useChatHistory(owner: Id, bot: Id, target?: Id) {
+  const { history, transcript } = useMemo(() => openConversation(owner, bot, target), [owner, bot, target])
+  const { page, isReady, loadingOlder, historyError } = useStore(history.store)
+  const { showScrollToBottom } = useStore(transcript.store)
+
+  useEffect(() => history.open(), [history])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed page is the reason to settle.
+  useLayoutEffect(() => transcript.settle(), [transcript, page])
+  useLayoutEffect(transcript.measure)
+
+  return {
+    messages: page.messages,
+    hasMore: page.has_more,
+    initialLoading: Boolean(owner && bot) && !isReady,
+    loadingOlder,
+    historyError,
+    showScrollToBottom,
+    refresh: history.refresh,
+    loadOlder: history.loadOlder,
+    updateMessage: history.updateMessage,
+    scroll: transcript.scroll,
+    onScroll: transcript.onScroll,
+    atBottom: transcript.atBottom,
+    scrollToBottom: transcript.scrollToBottom,
+  }
+}
+
+function openConversation(owner: Id, bot: Id, target: Id) {
+  const isChosen = Boolean(owner && bot)
+  const transcript = createTranscriptScroll({
+    follows: !target,
+    nearTop() {
+      // After a failure the user decides when to try again.
+      if (!history.store.getState().historyError) void history.loadOlder()
+    },
+  })
+  const history = createConversationHistory({
+    bot: (isChosen && bot) || undefined,
+    key: isChosen ? `${apiBase()}:${owner}:${bot}` : '',
+    target: target || undefined,
+    api,
+    cache,
+    beforeOlder: transcript.holdPosition,
+  })
+  return { history, transcript }
+}

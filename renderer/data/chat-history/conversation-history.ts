@@ -1,0 +1,112 @@
+import { createStore } from 'zustand/vanilla'
+import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
+import { requestPath } from '../request-path.ts'
+import { t } from '../texts.ts'
+import { type ChatCache, pageSize } from './chat-cache.ts'
+
+type Options = {
+  /** None while no conversation is open. */
+  bot: string | undefined
+  /** Where the cache keeps this conversation. */
+  key: string
+  /** Shows the messages around this one instead of the newest; nothing of that is cached. */
+  target: string | undefined
+  api: <Answer>(path: string) => Promise<Answer>
+  cache: ChatCache
+  /** Called just before older messages appear above the shown ones. */
+  beforeOlder: () => void
+}
+
+const emptyPage: ChatPage = { messages: [], has_more: false }
+
+/** The shown messages of one opened conversation. Opening another one makes another history; this one then ends. */
+export function createConversationHistory({ bot, key, target, api, cache, beforeOlder }: Options) {
+  const remembered = target === undefined ? cache.peek(key) : undefined
+  const store = createStore(() => ({
+    page: remembered ?? emptyPage,
+    /** Whether `page` is what there is to show, rather than nothing yet. */
+    isReady: remembered !== undefined,
+    loadingOlder: false,
+    historyError: '',
+  }))
+  const messagesPath = bot === undefined ? '' : requestPath('bots', bot, 'messages')
+  const newestPath = `${messagesPath}?page=true&limit=${pageSize}`
+  let isOpen = true
+  let hasServiceRead = false
+
+  function open() {
+    isOpen = true
+    if (target === undefined) void showCached()
+    return () => {
+      isOpen = false
+    }
+  }
+
+  async function showCached() {
+    const page = await cache.read(key)
+    if (page && isOpen && !hasServiceRead) store.setState({ page, isReady: true })
+  }
+
+  /** Reads the newest messages. Resolves with all that are shown then, or nothing once the history has ended. */
+  async function refresh(): Promise<ChatMessage[] | undefined> {
+    if (bot === undefined) return undefined
+    try {
+      const path = target === undefined ? newestPath : `${messagesPath}?around=${encodeURIComponent(target)}`
+      const answer = await api<ChatPage | ChatMessage[]>(path)
+      if (!isOpen) return undefined
+      hasServiceRead = true
+      const read = Array.isArray(answer)
+        ? { messages: answer, has_more: target !== undefined || answer.length >= pageSize }
+        : answer
+      const page = target === undefined ? keepOlder(store.getState().page, read) : read
+      store.setState({ page })
+      if (target === undefined) void cache.write(key, read)
+      return page.messages
+    } finally {
+      if (isOpen) store.setState({ isReady: true })
+    }
+  }
+
+  async function loadOlder() {
+    const { page, loadingOlder } = store.getState()
+    const [first] = page.messages
+    if (!first || !page.has_more || loadingOlder) return
+    store.setState({ loadingOlder: true, historyError: '' })
+    try {
+      const older = await api<ChatPage>(`${newestPath}&before=${encodeURIComponent(first.id)}`)
+      const shown = store.getState().page.messages
+      if (!isOpen || shown[0]?.id !== first.id) return
+      const ids = new Set(shown.map(({ id }) => id))
+      const messages = [...older.messages.filter(({ id }) => !ids.has(id)), ...shown]
+      beforeOlder()
+      store.setState({ page: { messages, has_more: older.has_more } })
+    } catch {
+      store.setState({ historyError: t('Could not load older messages. Try again.') })
+    } finally {
+      store.setState({ loadingOlder: false })
+    }
+  }
+
+  /** Replaces the shown message with the same id. */
+  function updateMessage(message: ChatMessage) {
+    if (!isOpen) return
+    const { page } = store.getState()
+    const messages = page.messages.map((shown) => (shown.id === message.id ? message : shown))
+    store.setState({ page: { ...page, messages } })
+    if (target === undefined) void cache.write(key, { ...page, messages })
+  }
+
+  return { store, open, refresh, loadOlder, updateMessage }
+}
+
+/** The newest page, below the older messages that the user has already loaded if the two still meet. */
+function keepOlder(shown: ChatPage, newest: ChatPage): ChatPage {
+  const [first] = newest.messages
+  const ids = new Set(newest.messages.map(({ id }) => id))
+  if (!first || !newest.has_more || !shown.messages.some(({ id }) => ids.has(id))) return newest
+  const older = shown.messages.filter(
+    ({ created_at, id }) =>
+      created_at < first.created_at || (created_at === first.created_at && id < first.id),
+  )
+  return { messages: [...older, ...newest.messages], has_more: shown.has_more }
+}

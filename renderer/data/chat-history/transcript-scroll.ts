@@ -1,0 +1,71 @@
+import { createStore } from 'zustand/vanilla'
+
+/** Closer to the bottom than this, the transcript follows new messages. */
+const followDistance = 100
+const loadDistance = 160
+
+type Options = {
+  /** Whether the transcript starts at its bottom and follows it. */
+  follows: boolean
+  nearTop: () => void
+}
+
+/** Keeps the messages that the user looks at in place while others appear around them. */
+export function createTranscriptScroll({ follows, nearTop }: Options) {
+  const store = createStore(() => ({ showScrollToBottom: false }))
+  /** Shared with the view, which may set it before it adds what should stay in sight. */
+  const atBottom = { current: true }
+  let element: HTMLElement | null = null
+  let held: { height: number; top: number } | undefined
+
+  const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
+    scrollHeight - scrollTop - clientHeight
+
+  function measure() {
+    const showScrollToBottom = element !== null && distanceFromBottom(element) >= followDistance
+    if (showScrollToBottom !== store.getState().showScrollToBottom) store.setState({ showScrollToBottom })
+  }
+
+  /** The `ref` of the element that scrolls. */
+  function scroll(attached: HTMLElement | null) {
+    element = attached
+    if (!attached) return
+    const sizes = new ResizeObserver(measure)
+    sizes.observe(attached)
+    if (attached.firstElementChild) sizes.observe(attached.firstElementChild)
+    settle()
+    return () => {
+      element = null
+      sizes.disconnect()
+    }
+  }
+
+  /** Remembers what is in sight, before messages appear above it. */
+  function holdPosition() {
+    if (element) held = { height: element.scrollHeight, top: element.scrollTop }
+    atBottom.current = false
+  }
+
+  /** Moves to where the user expects to be once changed messages are on the page, before they are painted. */
+  function settle() {
+    if (element && held) element.scrollTop = held.top + element.scrollHeight - held.height
+    else if (element && follows && atBottom.current) element.scrollTop = element.scrollHeight
+    held = undefined
+  }
+
+  function onScroll() {
+    if (!element) return
+    measure()
+    atBottom.current = distanceFromBottom(element) < followDistance
+    if (element.scrollTop < loadDistance) nearTop()
+  }
+
+  function scrollToBottom(animate = false) {
+    atBottom.current = true
+    const isSmooth = animate && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    element?.scrollTo({ top: element.scrollHeight, behavior: isSmooth ? 'smooth' : 'instant' })
+    store.setState({ showScrollToBottom: false })
+  }
+
+  return { store, atBottom, scroll, measure, holdPosition, settle, onScroll, scrollToBottom }
+}
