@@ -1,4 +1,17 @@
 import { createRoot } from 'react-dom/client'
+import { followSystemPreferences } from './data/preferences.ts'
+import { Toaster } from './shell/kit/toaster.tsx'
+import { Gates } from './shell/screens/gates/gates.tsx'
+import './styles/layers.css'
+
+followSystemPreferences()
 
 const root = document.getElementById('root')
-if (root) createRoot(root).render(<h1>Tandelo</h1>)
+if (root) {
+  createRoot(root).render(
+    <>
+      <Gates />
+      <Toaster />
+    </>,
+  )
+}

@@ -1,0 +1,47 @@
+import { toast } from 'sonner'
+import { api } from '#renderer/data/api.ts'
+import { clearChatOwner } from '#renderer/data/chat-history.ts'
+import { apiBase, initialize, onSession, supabase } from '#renderer/data/client.ts'
+import { closeBrowser } from '#renderer/data/cloud-computer.ts'
+import { desktop } from '#renderer/data/desktop.ts'
+import { onMessageAccepted } from '#renderer/data/outbox.ts'
+import { t } from '#renderer/data/texts.ts'
+import { mobileScreenTransition } from '#renderer/shell/kit/mobile-screen-transition.ts'
+import { setToastOwner } from '#renderer/shell/kit/toast-owner.ts'
+import { focusComposer } from './composer-handle.ts'
+import { createApp } from './create-app.ts'
+
+/** The page's one application. */
+export const app = createApp({
+  api,
+  apiBase,
+  backend: supabase,
+  initialize,
+  onSessionChange: onSession,
+  async endSession() {
+    // The hosted backend's client gives back its failure, and keeps the session then.
+    const { error } = await supabase().auth.signOut({ scope: 'local' })
+    if (error) throw error
+  },
+  onMessageAccepted,
+  closeBrowser,
+  clearCaches(keyPrefix) {
+    void clearChatOwner(keyPrefix)
+  },
+  desktop,
+  // Recording isn't part of the app yet, so no computer has anything left to set up for it.
+  desktopSetupComplete: () => true,
+  calendarConnectionReturned: () => dispatchEvent(new Event('calendar-connection-returned')),
+
+  isPhone: () => !desktop && matchMedia('(max-width: 760px)').matches,
+  screenTransition: mobileScreenTransition,
+  focusComposer,
+  blur: () => (document.activeElement as HTMLElement | null)?.blur(),
+
+  setToastOwner,
+  showError: (text) => toast.error(text),
+  showNotice: ({ title, body }, _bot, open) =>
+    toast(title, { description: body, duration: 5_000, action: { label: t('Open'), onClick: open } }),
+  meetingFailed: () => toast.error(t('Meeting processing failed, please try again.')),
+  recordingRemoved: () => toast(t('No speech was detected in this meeting.')),
+})

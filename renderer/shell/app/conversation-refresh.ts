@@ -1,0 +1,88 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { Job } from '#common/records/job.ts'
+import type { Run } from '#common/records/run.ts'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import type { AppContext } from './context.ts'
+
+export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
+
+/** Reads the newest messages of the open conversation; nothing while none is open. */
+export type RefreshHistory = () => Promise<readonly ChatMessage[] | undefined>
+
+/** Which part of the open conversation a batch of live events asks for; an empty batch asks for all. */
+export function chatRefreshKind(batch: readonly ThreadEvent[] | null): ChatRefreshKind {
+  const types = batch?.map(({ event_type }) => event_type)
+  if (!types?.length) return 'all'
+  if (types.every((type) => type === 'messages' || type === 'runs')) return 'chat'
+  return types.every((type) => type === 'jobs') ? 'jobs' : 'all'
+}
+
+/**
+ * Keeps the selected bot's messages, runs and jobs fresh: one refresh at a time; what is asked for meanwhile becomes
+ * one follow-up, and choosing another conversation supersedes the running one.
+ */
+export function createConversationRefresh({ services, get, set, owner, fail }: AppContext) {
+  const { api } = services
+  let flight: { key: string } | null = null
+  let followUp: { id: string; kind: ChatRefreshKind } | null = null
+  let refreshHistory: RefreshHistory = async () => undefined
+
+  async function refreshBot(id: string, kind: ChatRefreshKind = 'all'): Promise<void> {
+    const { selected, messageTarget } = get()
+    if (id !== selected) return
+    const key = `${id}:${messageTarget?.id ?? ''}`
+    if (flight?.key === key) {
+      followUp = { id, kind: followUp?.id === id && followUp.kind !== kind ? 'all' : kind }
+      return
+    }
+    const ticket = { key }
+    flight = ticket
+    followUp = null
+    const account = owner()
+    const isCurrent = () => flight === ticket && owner() === account && get().selected === id
+    try {
+      const [history, runs, jobs] = await Promise.all([
+        kind === 'jobs' ? undefined : refreshHistory(),
+        kind === 'jobs' ? undefined : api<Run[]>(requestPath('bots', id, 'runs')),
+        kind === 'chat' ? undefined : api<Job[]>(requestPath('bots', id, 'jobs')),
+      ])
+      if (!isCurrent()) return
+      const saved = new Set(history?.map(({ request_id }) => request_id))
+      set(({ optimisticMessages }) => ({
+        optimisticMessages: optimisticMessages.filter(
+          ({ bot, request_id }) => bot !== id || !saved.has(request_id),
+        ),
+        ...(runs && { runs }),
+        ...(jobs && { jobs: jobs.filter(({ trigger }) => trigger !== 'memory') }),
+      }))
+    } finally {
+      if (flight === ticket) {
+        flight = null
+        const next = takeFollowUp()
+        if (next) refreshBot(next.id, next.kind).catch(fail)
+      }
+    }
+  }
+
+  function takeFollowUp() {
+    const next = followUp
+    followUp = null
+    return next
+  }
+
+  /** The open conversation's view brings the way to read its messages. */
+  function connectHistory(refresh: RefreshHistory) {
+    refreshHistory = refresh
+    return () => {
+      if (refreshHistory === refresh) refreshHistory = async () => undefined
+    }
+  }
+
+  function reset() {
+    flight = null
+    followUp = null
+  }
+
+  return { refreshBot, connectHistory, reset }
+}

@@ -1,0 +1,123 @@
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { connectEvents, watchEvents, watchUpdates } from '#renderer/data/events.ts'
+import { createMeetingFailureAlerts } from '#renderer/data/meeting-failure-alerts.ts'
+import { createRecordingRemovalAlerts } from '#renderer/data/recording-removal-alerts.ts'
+import { chatRefreshKind } from './conversation-refresh.ts'
+import type { App } from './create-app.ts'
+import { watchState } from './watch-state.ts'
+
+const botEvents = ['bots', 'messages', 'runs', 'jobs', 'account']
+const agendaEvents = ['calendar', 'meetings', 'recordings', 'recording-preferences', 'account', 'settings']
+
+/** Whether the desktop app's tray has to read its agenda again. */
+export function refreshesRecordingAgenda({ event_type }: ThreadEvent) {
+  return agendaEvents.includes(event_type)
+}
+
+/** Which bots a batch of live events concerns; null when all of them. */
+export function affectedBots(batch: readonly ThreadEvent[] | null) {
+  const concernsAll = ({ bot_id, event_type, operation }: ThreadEvent) =>
+    !bot_id || event_type === 'account' || (event_type === 'bots' && operation === 'DELETE')
+  if (!batch || batch.some(concernsAll)) return null
+  return [...new Set(batch.flatMap(({ bot_id, peer_bot_id }) => [bot_id, peer_bot_id]))].filter(
+    (id): id is string => Boolean(id),
+  )
+}
+
+/** Keeps the state in step with the service while somebody is signed in. Ends with the returned function. */
+export function followService({
+  store,
+  services,
+  get,
+  set,
+  fail,
+  botList,
+  conversation,
+  settings,
+  navigation,
+}: App) {
+  const { api, desktop } = services
+  const owner = () => get().session?.user.id
+
+  function refreshAfter(batch: readonly ThreadEvent[] | null) {
+    const bots = affectedBots(batch)
+    const { selected } = get()
+    const concernsSelected = selected && (!bots || bots.includes(selected))
+    return Promise.all([
+      botList.refresh(bots ?? undefined).catch(fail),
+      concernsSelected && conversation.refreshBot(selected, chatRefreshKind(batch)).catch(fail),
+    ])
+  }
+
+  /** What belongs to one signed-in user, whatever happens to the token. */
+  function followUser() {
+    const { session } = get()
+    if (!session) return
+    const client = services.backend()
+    const failures = createMeetingFailureAlerts(api, services.meetingFailed)
+    const removals = createRecordingRemovalAlerts(api, services.recordingRemoved)
+    const endings = [
+      connectEvents(client, session),
+      watchEvents((event) => {
+        failures.event(event)
+        removals.event(event)
+      }),
+      failures.close,
+      removals.close,
+      watchUpdates(refreshAfter, ({ event_type }) => botEvents.includes(event_type)),
+      watchUpdates(
+        () => settings.sync({ isAnswerToEvent: true }),
+        ({ event_type }) => event_type === 'settings',
+      ),
+      watchUpdates(() => desktop?.refreshRecordingAgenda?.(), refreshesRecordingAgenda),
+    ]
+    return () => {
+      for (const end of endings) end()
+    }
+  }
+
+  /** Another conversation, or another message of it: its runs and jobs are not the former one's. */
+  function openConversation() {
+    const { selected } = get()
+    set({ runs: [], jobs: [], reply: null })
+    if (selected && owner()) conversation.refreshBot(selected).catch(fail)
+  }
+
+  /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
+  function readConversation() {
+    const { section, selected } = get()
+    if (section === 'bots' && selected && owner()) navigation.markRead(selected)
+  }
+
+  function readAccount() {
+    void settings.sync()
+    if (owner()) botList.refresh().catch(fail)
+  }
+
+  const languageChanged = () => void settings.sync()
+  addEventListener('languagechange', languageChanged)
+  const endings = [
+    watchState(store, () => [owner()], followUser),
+    watchState(store, ({ session, selected }) => [session, selected], readAccount),
+    watchState(
+      store,
+      ({ session, selected, messageTarget }) => [session?.user.id, selected, messageTarget?.id],
+      openConversation,
+    ),
+    watchState(
+      store,
+      ({ section, selected, messageTarget }) => [section === 'bots' && selected, messageTarget?.id],
+      readConversation,
+    ),
+    services.onMessageAccepted(({ owner: sender, path }) => {
+      const bot = /^\/bots\/([^/]+)/.exec(path)?.[1]
+      if (!bot || sender !== owner()) return
+      botList.refresh([bot]).catch(fail)
+      conversation.refreshBot(bot, 'chat').catch(fail)
+    }),
+    () => removeEventListener('languagechange', languageChanged),
+  ]
+  return () => {
+    for (const end of endings) end()
+  }
+}

@@ -1,0 +1,121 @@
+import type { Bot } from '#common/records/bot.ts'
+import type { Reference } from '#common/records/references.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t } from '#renderer/data/texts.ts'
+import type { AppContext } from './context.ts'
+import type { AppState, MeetingTarget, MessageTarget, Section } from './state.ts'
+
+/** What every change of what the user looks at puts away. */
+const nothingInFront = { modal: null, exchangePeer: null, searchFile: null } satisfies Partial<AppState>
+
+export function meetingTarget(id: string, target: Partial<MeetingTarget> = {}): MeetingTarget {
+  return { id, tab: 'notes', query: '', nonce: Date.now(), ...target }
+}
+
+/** How people get from one place of the app to another. */
+export function createNavigation({ services, get, set, fail }: AppContext) {
+  const { api, closeBrowser, screenTransition, showError } = services
+
+  function markRead(bot: string) {
+    api(requestPath('bots', bot, 'read'), 'POST').catch(fail)
+  }
+
+  /** Opens a conversation, at one message if a target is given. */
+  function openBot(bot: string, target: MessageTarget | null = null) {
+    set({ modal: null, meetingTarget: null, messageTarget: target, section: 'bots', selected: bot })
+  }
+
+  /** Opens one of the user's places; the meetings always at their list. */
+  function openSection(section: Section) {
+    set({ modal: null, section, meetingTarget: section === 'meetings' ? meetingTarget('') : null })
+  }
+
+  function openMeeting(id: string, target?: Partial<MeetingTarget>) {
+    set({ modal: null, section: 'meetings', meetingTarget: meetingTarget(id, target) })
+  }
+
+  /** Follows a reference of a message to the bot, the meeting or the action that it names. */
+  function openReference(reference: Pick<Reference, 'kind' | 'id'>) {
+    const { kind, id } = reference
+    set({ referenceGroup: null, picker: null })
+    if (kind === 'bot') {
+      if (!get().storedBots.some((bot) => bot.id === id))
+        return showError(t('This bot is no longer available.'))
+      return screenTransition('push', () => {
+        set({ selected: id, section: 'bots', meetingTarget: null, exchangePeer: null, modal: null })
+      })
+    }
+    const isMeeting = kind === 'meeting'
+    screenTransition('push', () => {
+      set({
+        meetingTarget: isMeeting ? meetingTarget(id) : meetingTarget('', { actionId: id }),
+        section: isMeeting ? 'meetings' : 'action-items',
+        modal: null,
+      })
+    })
+  }
+
+  /** Comes from outside the page: a notice, a notification, the tray. Whatever was in front gives way. */
+  function arriveAt(change: Partial<AppState>) {
+    closeBrowser().catch(fail)
+    set({ ...nothingInFront, ...change })
+    if (change.section === 'bots' && change.selected) markRead(change.selected)
+  }
+
+  /** Leaves a phone chat for the library or the list that it was opened from. */
+  function leaveMobileChat(returnTo: Section) {
+    screenTransition('pop', () => set({ section: returnTo, modal: null, pane: false, exchangePeer: null }))
+  }
+
+  function closeMobileDetails() {
+    screenTransition('pop', () => set({ pane: false }))
+  }
+
+  /** In the phone layout a sent library message leads to its conversation. */
+  function openMobileSentChat(bot: string) {
+    if (!services.isPhone()) return
+    services.blur()
+    setMobileComposerOpen(false)
+    screenTransition('push', () => set({ selected: bot, section: 'bots', modal: null, exchangePeer: null }))
+  }
+
+  function setMobileComposerOpen(change: boolean | ((isOpen: boolean) => boolean)) {
+    set((state) => {
+      const view = composerView(state)
+      const isOpen = typeof change === 'function' ? change(state.mobileComposers[view] ?? false) : change
+      return { mobileComposers: { ...state.mobileComposers, [view]: isOpen } }
+    })
+  }
+
+  function closeLibrarySearch() {
+    set({ librarySearchOpen: false, librarySearch: '' })
+  }
+
+  return {
+    arriveAt,
+    closeLibrarySearch,
+    closeMobileDetails,
+    leaveMobileChat,
+    markRead,
+    openBot,
+    openMeeting,
+    openMobileSentChat,
+    openReference,
+    openSection,
+    setMobileComposerOpen,
+  }
+}
+
+/** The meetings and the actions share one phone composer. */
+export function composerView({ section }: Pick<AppState, 'section'>) {
+  return section === 'meetings' || section === 'action-items' ? 'library' : section
+}
+
+/** The bot that messages from the library go to unless another is chosen. */
+export function findMainBot(bots: readonly Bot[]) {
+  const visible = bots.filter(({ hidden }) => !hidden)
+  const named = visible.find(({ name }) => name.toLocaleLowerCase() === 'korvel')
+  const oldest = (first: Bot | undefined, bot: Bot) =>
+    !first || (bot.created_at ?? '') < (first.created_at ?? '') ? bot : first
+  return named ?? visible.reduce(oldest, undefined as Bot | undefined)
+}
