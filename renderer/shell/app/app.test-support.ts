@@ -1,0 +1,69 @@
+import { vi } from 'vitest'
+import type { Session } from '#renderer/data/client.ts'
+import type { AppServices } from './context.ts'
+import { createApp } from './create-app.ts'
+
+type Answer = unknown | ((body: unknown) => unknown)
+
+export function sessionOf(id: string, token = 'token') {
+  return {
+    access_token: token,
+    user: { id, email: `${id}@example.com`, user_metadata: {} },
+  } as unknown as Session
+}
+
+/** The application with a service of its own: `answers` by "METHOD /path", a function or a value. */
+export function startTestApp({
+  phone = false,
+  services = {},
+}: {
+  phone?: boolean
+  services?: Partial<AppServices>
+} = {}) {
+  const answers: Record<string, Answer> = {
+    'GET /account/deletion': { pending: false },
+    'POST /account/initialize': {},
+    'GET /meeting-onboarding': { completed: true, step: 'done' },
+    'GET /account/provisioning': { status: 'ready' },
+    'GET /settings': {},
+    'GET /bots': [],
+  }
+  const requests: string[] = []
+
+  async function api(path: string, method = 'GET', body?: unknown) {
+    const request = `${method} ${path}`
+    requests.push(request)
+    const answer = answers[request]
+    const value = typeof answer === 'function' ? await answer(body) : answer
+    if (value instanceof Error) throw value
+    return value ?? []
+  }
+
+  const app = createApp({
+    api: api as AppServices['api'],
+    apiBase: () => 'http://service',
+    backend: () => {
+      throw new Error('No backend here')
+    },
+    initialize: async () => null,
+    onSessionChange: () => () => {},
+    endSession: async () => {},
+    onMessageAccepted: () => () => {},
+    closeBrowser: async () => {},
+    clearCaches: vi.fn(),
+    desktop: undefined,
+    desktopSetupComplete: () => true,
+    calendarConnectionReturned: vi.fn(),
+    isPhone: () => phone,
+    screenTransition: (_direction, update) => update(),
+    focusComposer: vi.fn(),
+    blur: vi.fn(),
+    setToastOwner: vi.fn(),
+    showError: vi.fn(),
+    showNotice: vi.fn(),
+    meetingFailed: vi.fn(),
+    recordingRemoved: vi.fn(),
+    ...services,
+  })
+  return { app, answers, requests }
+}

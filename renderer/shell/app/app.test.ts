@@ -1,0 +1,186 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { Bot } from '#common/records/bot.ts'
+import { sessionOf, startTestApp } from './app.test-support.ts'
+import { mergeBots } from './bot-list.ts'
+import { chatRefreshKind } from './conversation-refresh.ts'
+import { affectedBots } from './live.ts'
+import { findMainBot } from './navigation.ts'
+import { type AppState, createAppStore } from './state.ts'
+
+const bot = (id: string, fields: Partial<Bot> = {}) =>
+  ({ id, name: id, hidden: false, pinned: false, created_at: '2026-01-01', updated_at: '', ...fields }) as Bot
+
+describe('a change of account', () => {
+  test('leaves nothing of the former one, whatever it had set', () => {
+    const { app } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    const fresh = app.get()
+    const marked = Object.fromEntries(Object.keys(fresh).map((key) => [key, `of ada: ${key}`]))
+    app.set({ ...(marked as unknown as AppState), session: fresh.session })
+
+    app.session.acceptSession(sessionOf('ben'))
+    const { ready, bootError, bootBusy, sidebarWidth, detailsWidth, ...account } = app.get()
+    const start = createAppStore(false).getState()
+    expect({ ...start, ...account }).toEqual({ ...start, session: sessionOf('ben') })
+    expect(
+      [ready, bootError, bootBusy, sidebarWidth, detailsWidth].every((value) => `${value}`.startsWith('of')),
+    ).toBe(true)
+    expect(app.services.clearCaches).toHaveBeenCalledExactlyOnceWith('http://service:ada:')
+  })
+
+  test('drops the answer that the former account was waiting for', async () => {
+    const { app, answers } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    let answer = (_bots: Bot[]) => {}
+    answers['GET /bots'] = () => new Promise((resolve) => (answer = resolve))
+    const refreshed = app.botList.refresh()
+    await vi.waitFor(() => expect(app.get().workspaceReady).toBe(true))
+    app.session.acceptSession(sessionOf('ben'))
+    answer([bot('secret')])
+    await refreshed
+    expect(app.get()).toMatchObject({ storedBots: [], workspaceReady: false })
+  })
+
+  test('a new token of the same user changes nothing else', () => {
+    const { app } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    app.set({ drafts: { penny: 'Hello' } })
+    app.session.acceptSession(sessionOf('ada', 'newer'))
+    expect(app.get()).toMatchObject({ drafts: { penny: 'Hello' }, session: { access_token: 'newer' } })
+  })
+
+  test('a sign-out that the service refuses is told, and the bots come back', async () => {
+    const { app, answers } = startTestApp({
+      services: { endSession: async () => Promise.reject(new Error('Failed to fetch')) },
+    })
+    answers['GET /bots'] = [bot('penny')]
+    app.session.acceptSession(sessionOf('ada'))
+    await app.botList.refresh()
+    await app.session.signOut()
+    expect(app.services.showError).toHaveBeenCalledWith('Connection lost. Please try again.')
+    expect(app.get().storedBots).toHaveLength(1)
+  })
+})
+
+describe('first-run checks', () => {
+  test.each([
+    { onboarding: { completed: false }, phone: false, expected: { meetingSetup: true, section: 'meetings' } },
+    { onboarding: { completed: false }, phone: true, expected: { meetingSetup: true, section: 'meetings' } },
+    { onboarding: {}, phone: false, expected: { meetingSetup: false, section: 'bots' } },
+    {
+      onboarding: { completed: true, step: 'complete' },
+      phone: false,
+      expected: { meetingSetup: false, section: 'meetings' },
+    },
+  ])('$onboarding (phone: $phone) opens $expected', async ({ onboarding, phone, expected }) => {
+    const { app, answers } = startTestApp({ phone })
+    answers['GET /meeting-onboarding'] = onboarding
+    app.session.acceptSession(sessionOf('ada'))
+    await app.botList.refresh()
+    expect(app.get()).toMatchObject({ ...expected, workspaceReady: true, setupReady: true })
+  })
+
+  test('are repeated until they have completed once, also by partial refreshes', async () => {
+    const { app, answers, requests } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    answers['GET /account/provisioning'] = new Error('Out of order')
+    await expect(app.botList.refresh()).rejects.toThrow('Out of order')
+    expect(app.get().workspaceReady).toBe(false)
+    answers['GET /account/provisioning'] = { status: 'ready' }
+    await app.botList.refresh(['penny'])
+    await app.botList.refresh(['penny'])
+    expect(requests.filter((request) => request === 'POST /account/initialize')).toHaveLength(2)
+  })
+
+  test('a pending deletion ends the refresh', async () => {
+    const { app, answers, requests } = startTestApp()
+    answers['GET /account/deletion'] = { pending: true }
+    app.session.acceptSession(sessionOf('ada'))
+    await app.botList.refresh()
+    expect(app.get()).toMatchObject({ deletionPending: true, workspaceReady: false })
+    expect(requests).toEqual(['GET /account/deletion'])
+  })
+})
+
+describe('the bot list', () => {
+  test('folds what is asked for during a refresh into one follow-up', async () => {
+    const { app, requests } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    const running = app.botList.refresh()
+    void app.botList.refresh(['a'])
+    void app.botList.refresh(['b', 'a'])
+    await running
+    await vi.waitFor(() => expect(requests.at(-1)).toBe('GET /bots?ids=a,b'))
+  })
+
+  test('keeps the bot that was made and opened while an older list was on its way', async () => {
+    const { app, answers } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    answers['GET /bots'] = () => {
+      app.botList.addBot(bot('new'))
+      app.navigation.openBot('new')
+      return [bot('penny')]
+    }
+    await app.botList.refresh()
+    expect(app.get().selected).toBe('new')
+    expect(app.get().storedBots.map(({ id }) => id)).toEqual(['penny', 'new'])
+  })
+
+  test('puts refreshed bots in their place', () => {
+    const bots = [
+      bot('pinned', { pinned: true }),
+      bot('a', { updated_at: '3' }),
+      bot('gone'),
+      bot('b', { updated_at: '1' }),
+    ]
+    const merged = mergeBots(
+      bots,
+      ['b', 'gone', 'pinned'],
+      [bot('pinned', { pinned: true }), bot('b', { updated_at: '5' })],
+    )
+    expect(merged.map(({ id }) => id)).toEqual(['pinned', 'b', 'a'])
+  })
+
+  test('the main bot is the one so named, else the oldest that shows', () => {
+    const bots = [
+      bot('young', { created_at: '2' }),
+      bot('old', { created_at: '1' }),
+      bot('hidden', { name: 'Korvel', hidden: true }),
+    ]
+    expect(findMainBot(bots)?.id).toBe('old')
+    expect(findMainBot([...bots, bot('named', { name: 'KORVEL', created_at: '9' })])?.id).toBe('named')
+    expect(findMainBot([])).toBeUndefined()
+  })
+})
+
+describe('the open conversation', () => {
+  test('superseded answers change nothing; memory jobs are never listed', async () => {
+    const { app, answers } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    answers['GET /bots/a/runs'] = async () => {
+      app.set({ selected: 'b' })
+      await app.conversation.refreshBot('b')
+      return [{ id: 'run of a' }]
+    }
+    answers['GET /bots/b/runs'] = [{ id: 'run of b' }]
+    answers['GET /bots/b/jobs'] = [
+      { id: '1', trigger: 'memory' },
+      { id: '2', trigger: 'event' },
+    ]
+    app.set({ selected: 'a' })
+    await app.conversation.refreshBot('a')
+    expect(app.get()).toMatchObject({ runs: [{ id: 'run of b' }], jobs: [{ id: '2' }] })
+  })
+
+  test('live events ask for no more than they concern', () => {
+    const event = (event_type: string, fields = {}) =>
+      ({ event_type, operation: 'INSERT', bot_id: 'a', ...fields }) as never
+    expect([event('messages'), event('runs')].map((one) => chatRefreshKind([one]))).toEqual(['chat', 'chat'])
+    expect(chatRefreshKind([event('jobs')])).toBe('jobs')
+    expect(chatRefreshKind([event('jobs'), event('runs')])).toBe('all')
+    expect(chatRefreshKind(null)).toBe('all')
+    expect(affectedBots([event('exchanges', { peer_bot_id: 'b' }), event('messages')])).toEqual(['a', 'b'])
+    expect(affectedBots([event('bots', { operation: 'DELETE' })])).toBeNull()
+    expect(affectedBots([event('messages', { bot_id: null })])).toBeNull()
+  })
+})
