@@ -48,16 +48,16 @@ const typeSizes = {
 /** What every screen is made of, in both themes side by side. */
 export function Gallery() {
   return (
-    <div className="gallery">
+    <main className="gallery">
       <Theme scheme="light" />
       <Theme scheme="dark" />
-    </div>
+    </main>
   )
 }
 
 function Theme({ scheme }: { scheme: 'light' | 'dark' }) {
   return (
-    <main style={{ colorScheme: scheme }}>
+    <article style={{ colorScheme: scheme }}>
       <header>
         <BrandLogo size={36} />
         <h1>Tandelo</h1>
@@ -190,7 +190,7 @@ function Theme({ scheme }: { scheme: 'light' | 'dark' }) {
           ))}
         </div>
       </Section>
-    </main>
+    </article>
   )
 }
 

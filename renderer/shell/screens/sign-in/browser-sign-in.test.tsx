@@ -1,0 +1,59 @@
+import { createClient } from '@supabase/supabase-js'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { SignInTokens } from '#bridge/contract.ts'
+import { BrowserSignIn } from './browser-sign-in.tsx'
+
+const client = createClient('http://backend.invalid', 'key', {
+  auth: { persistSession: false, autoRefreshToken: false },
+  global: { fetch: async () => Response.json({ msg: 'x' }, { status: 401 }) },
+})
+let answer: PromiseWithResolvers<SignInTokens>
+const bridge = {
+  signIn: vi.fn(() => answer.promise),
+  cancelSignIn: vi.fn(async () =>
+    answer.reject(new Error('Sign-in expired or was canceled. Please try again.')),
+  ),
+  openExternal: vi.fn(async () => {}),
+}
+let root: Root
+
+beforeEach(() => {
+  answer = Promise.withResolvers()
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  root.render(<BrowserSignIn bridge={bridge} client={client} />)
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+async function start() {
+  await page.getByLabelText('Email address').fill('Mira@Example.com')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect.element(page.getByRole('button', { name: 'Waiting for sign-in…' })).toBeDisabled()
+}
+
+test('waits for the browser until the user cancels, and tells why it ended', async () => {
+  await start()
+  expect(bridge.signIn).toHaveBeenLastCalledWith({ email: 'mira@example.com' })
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('Sign-in expired or was canceled. Please try again.')
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeEnabled()
+})
+
+test('tokens that the backend refuses are no sign-in', async () => {
+  await start()
+  answer.resolve({ access_token: 'a.b.c', refresh_token: 'old' })
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('Could not complete sign-in. Please try again.')
+})
+
+test('legal pages open outside the app', async () => {
+  await page.getByRole('link', { name: 'Terms of Service' }).click()
+  expect(bridge.openExternal).toHaveBeenLastCalledWith('/terms')
+})
