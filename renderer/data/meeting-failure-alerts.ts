@@ -62,6 +62,7 @@ export function createMeetingFailureAlerts(api: Api, notify: (row: ProcessingRow
     timer = undefined
     running = true
     await initialLoad
+    if (closed) return
     const paths = [...dirty]
     dirty.clear()
     await Promise.all(

@@ -34,12 +34,12 @@ export function startupRecovery(
   async function retry(automatic = false) {
     if (stopped || busy || done) return
     if (automatic) {
-      const tooSoon = Date.now() - lastAttempt < shortestPause
+      const tooSoon = performance.now() - lastAttempt < shortestPause
       if (tooSoon || !recoverableStartupError(lastError) || !active()) return
     }
     clearTimeout(timer)
     busy = true
-    lastAttempt = Date.now()
+    lastAttempt = performance.now()
     changed(lastError, true)
     try {
       await work()
