@@ -1,0 +1,250 @@
+import { createStore } from 'zustand/vanilla'
+import { attachmentManifest } from '#common/attachment-address.ts'
+import type { Attachment } from '#common/records/attachment.ts'
+import { retainedByOutbox } from '#renderer/data/outbox/message-outbox.ts'
+import type { enqueueMessage } from '#renderer/data/outbox.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t } from '#renderer/data/texts.ts'
+import type { uploadChatAttachment } from '#renderer/data/uploads.ts'
+import { messageSendErrorMessage } from '../chat-errors.ts'
+import { MAX_ATTACHMENT_BYTES } from './attachment.ts'
+import { megabytes } from './file-types.ts'
+
+/** A file of an unsent message. It uploads while its message is being written. */
+export type AttachmentDraft = Attachment & {
+  /** The upload queue knows the file by it. */
+  id: string
+  file: File
+  status: 'uploading' | 'ready' | 'error'
+  error?: string
+  /** The upload in progress; never rejects. */
+  task?: Promise<void>
+}
+
+/** A message with files on its way into the outbox. */
+export type OutgoingAttachmentMessage = {
+  /** The same over all retries. */
+  id: string
+  bot: string
+  text: string
+  mode: string
+  reply?: string | null
+  files: readonly AttachmentDraft[]
+  status: 'sending' | 'error'
+  error?: string
+}
+
+export type AttachmentState = {
+  /** By draft: a conversation's is its bot's id. */
+  drafts: Readonly<Record<string, readonly AttachmentDraft[]>>
+  /** Oldest first. */
+  outgoing: readonly OutgoingAttachmentMessage[]
+}
+
+type Options = {
+  upload: typeof uploadChatAttachment
+  enqueue: typeof enqueueMessage
+  /** The outbox has the message. */
+  onSent: (bot: string, id: string) => void
+  showError: (text: string) => void
+}
+
+const nothing: AttachmentState = { drafts: {}, outgoing: [] }
+
+/** The files that one user has attached and not sent yet, and the messages that take them along. */
+export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: Options) {
+  const store = createStore<AttachmentState>(() => nothing)
+  let owner: string | null = null
+  /** Changes with the user: what an earlier one's uploads and messages come to is dropped. */
+  let generation = 0
+  const delivering = new Set<string>()
+  let taken: { draftKey: string; files: readonly AttachmentDraft[] } | undefined
+
+  const filesOf = (draftKey: string) => store.getState().drafts[draftKey] ?? []
+
+  function setFiles(draftKey: string, files: readonly AttachmentDraft[]) {
+    store.setState(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: files } }))
+  }
+
+  function changeMessage(id: string, change: Partial<OutgoingAttachmentMessage>) {
+    store.setState(({ outgoing }) => ({
+      outgoing: outgoing.map((message) => (message.id === id ? { ...message, ...change } : message)),
+    }))
+  }
+
+  function dropMessage(id: string) {
+    store.setState(({ outgoing }) => ({ outgoing: outgoing.filter((message) => message.id !== id) }))
+  }
+
+  /** A file may have gone from its draft into a message meanwhile. */
+  function changeFile(id: string, change: Partial<AttachmentDraft>) {
+    const changed = (files: readonly AttachmentDraft[]) =>
+      files.some((file) => file.id === id)
+        ? files.map((file) => (file.id === id ? { ...file, ...change } : file))
+        : files
+    store.setState(({ drafts, outgoing }) => ({
+      drafts: Object.fromEntries(Object.entries(drafts).map(([key, files]) => [key, changed(files)])),
+      outgoing: outgoing.map((message) => ({ ...message, files: changed(message.files) })),
+    }))
+  }
+
+  function createDraft(file: File): AttachmentDraft {
+    const id = crypto.randomUUID()
+    const { name, type, size } = file
+    const path = `${owner}/${id}-${name.replace(/[/\\]/g, '_')}`
+    return { id, file, name, mimeType: type, size, path, status: 'uploading' }
+  }
+
+  function startUpload(item: AttachmentDraft, bot: string) {
+    if (item.status === 'ready' || item.task || !owner) return
+    const started = { user: owner, generation }
+    const work = async () => {
+      if (item.size > MAX_ATTACHMENT_BYTES) throw tooLarge(item)
+      return upload(bot, item, started.user)
+    }
+    const settle = (change: Partial<AttachmentDraft>) => {
+      if (generation === started.generation) changeFile(item.id, { ...change, task: undefined })
+    }
+    const task = work().then(
+      (stored) => settle({ ...stored, status: 'ready' }),
+      (error: unknown) => settle({ status: 'error', error: messageOf(error) }),
+    )
+    changeFile(item.id, { status: 'uploading', error: undefined, task })
+  }
+
+  /** One message may go to several bots at once: each call of the same moment gets the same files. */
+  function takeFiles(draftKey: string) {
+    if (taken?.draftKey !== draftKey) {
+      taken = { draftKey, files: filesOf(draftKey) }
+      queueMicrotask(() => {
+        taken = undefined
+      })
+    }
+    return taken.files
+  }
+
+  async function deliver(id: string) {
+    const message = store.getState().outgoing.find((each) => each.id === id)
+    if (!message || delivering.has(message.bot)) return
+    const { bot, text, mode, reply, files } = message
+    const started = generation
+    delivering.add(bot)
+    changeMessage(id, { status: 'sending', error: undefined })
+    try {
+      const largest = files.find(({ size }) => size > MAX_ATTACHMENT_BYTES)
+      if (largest) {
+        const error = tooLarge(largest)
+        // So that the message can be taken back for editing.
+        changeFile(largest.id, { status: 'error', error: error.message })
+        throw error
+      }
+      await enqueue(requestPath('bots', bot, 'messages'), {
+        content: text || t('Attached files'),
+        request_id: id,
+        mode,
+        reply_to: reply,
+        attachments: files.map((file) => ({ ...attachmentManifest(file), blob: file.file })),
+      })
+      if (generation !== started) return
+      dropMessage(id)
+      onSent(bot, id)
+    } catch (error) {
+      if (generation !== started) return
+      if (retainedByOutbox(error)) {
+        dropMessage(id)
+      } else {
+        changeMessage(id, { status: 'error', error: messageOf(error) })
+        showError(t(messageSendErrorMessage(error)))
+      }
+    } finally {
+      if (generation === started) delivering.delete(bot)
+    }
+  }
+
+  return {
+    getSnapshot: store.getState,
+    subscribe: store.subscribe,
+
+    setOwner(next: string | null) {
+      if (next === owner) return
+      owner = next
+      generation += 1
+      delivering.clear()
+      taken = undefined
+      store.setState(nothing, true)
+    },
+
+    /** Attaches files to a draft and uploads them for the bot. */
+    add(bot: string, files: readonly File[], draftKey = bot) {
+      if (!owner) return
+      const added = files.map(createDraft)
+      setFiles(draftKey, [...filesOf(draftKey), ...added])
+      for (const item of added) startUpload(item, bot)
+    },
+
+    remove(draftKey: string, id: string) {
+      setFiles(
+        draftKey,
+        filesOf(draftKey).filter((file) => file.id !== id),
+      )
+    },
+
+    retryFile: startUpload,
+
+    /**
+     * Sends the draft's files with a text; gives the message's id. False, and nothing changes, while an earlier message
+     * with files to this bot is on its way or has failed. A bot that gets copies can open none of another bot's uploads.
+     */
+    submit(
+      bot: string,
+      text: string,
+      reply?: string | null,
+      mode = 'interrupt',
+      draftKey = bot,
+      copyFiles = false,
+    ): string | false {
+      if (store.getState().outgoing.some((message) => message.bot === bot) || delivering.has(bot))
+        return false
+      const files = takeFiles(draftKey)
+      if (!files.length) return false
+      const message: OutgoingAttachmentMessage = {
+        id: crypto.randomUUID(),
+        bot,
+        text,
+        mode,
+        reply,
+        files: copyFiles ? files.map(({ file }) => createDraft(file)) : files,
+        status: 'sending',
+      }
+      store.setState(({ outgoing }) => ({ outgoing: [...outgoing, message] }))
+      setFiles(draftKey, [])
+      void deliver(message.id)
+      return message.id
+    },
+
+    retry: ({ id }: Pick<OutgoingAttachmentMessage, 'id'>) => void deliver(id),
+
+    /** Takes the files of a failed message back into its bot's draft; the caller does the same with its text. */
+    edit({ id }: Pick<OutgoingAttachmentMessage, 'id'>) {
+      const message = store.getState().outgoing.find((each) => each.id === id)
+      if (message?.status !== 'error' || delivering.has(message.bot)) return false
+      if (!message.files.some(({ status }) => status === 'error')) return false
+      dropMessage(id)
+      setFiles(message.bot, [...message.files, ...filesOf(message.bot)])
+      return true
+    },
+  }
+}
+
+function tooLarge({ size }: Pick<Attachment, 'size'>) {
+  return new Error(
+    t(
+      'File too large: {{v0}} MB. Maximum size is 25 MB. Choose a smaller file or compress it before attaching.',
+      { v0: megabytes(size) },
+    ),
+  )
+}
+
+function messageOf(error: unknown) {
+  return error instanceof Error ? error.message : String(error)
+}
