@@ -53,8 +53,11 @@ it('follows the newest message, holds its place under older ones and opens again
   await vi.waitFor(() => expect(latest().messages).toHaveLength(100))
   expect(first.getBoundingClientRect().top - transcript.getBoundingClientRect().top).toBe(-150)
   expect(latest().showScrollToBottom).toBe(true)
-  latest().scrollToBottom()
-  await vi.waitFor(() => expect(latest().showScrollToBottom).toBe(false))
+  const beforeGliding = renders.length
+  latest().scrollToBottom(true)
+  await vi.waitFor(() => expect(transcript.scrollTop).toBe(100 * 40 - 300))
+  const whileGliding = renders.slice(beforeGliding).map(({ showScrollToBottom }) => showScrollToBottom)
+  expect(new Set(whileGliding)).toEqual(new Set([false]))
 
   render(<Transcript bot="another" rendered={rendered} />)
   const before = renders.length

@@ -17,12 +17,14 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   const atBottom = { current: true }
   let element: HTMLElement | null = null
   let held: { height: number; top: number } | undefined
+  /** On the way to the bottom with animation: what it passes is not where the user wants to be. */
+  let isGliding = false
 
   const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
     scrollHeight - scrollTop - clientHeight
 
   function measure() {
-    const showScrollToBottom = element !== null && distanceFromBottom(element) >= followDistance
+    const showScrollToBottom = element !== null && !isGliding && distanceFromBottom(element) >= followDistance
     if (showScrollToBottom !== store.getState().showScrollToBottom) store.setState({ showScrollToBottom })
   }
 
@@ -30,12 +32,19 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
+    const arrive = () => {
+      isGliding = false
+      onScroll()
+    }
+    attached.addEventListener('scrollend', arrive)
     const sizes = new ResizeObserver(measure)
     sizes.observe(attached)
     if (attached.firstElementChild) sizes.observe(attached.firstElementChild)
     settle()
     return () => {
       element = null
+      isGliding = false
+      attached.removeEventListener('scrollend', arrive)
       sizes.disconnect()
     }
   }
@@ -54,7 +63,7 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   }
 
   function onScroll() {
-    if (!element) return
+    if (!element || isGliding) return
     measure()
     atBottom.current = distanceFromBottom(element) < followDistance
     if (element.scrollTop < loadDistance) nearTop()
@@ -63,6 +72,7 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   function scrollToBottom(animate = false) {
     atBottom.current = true
     const isSmooth = animate && !matchMedia('(prefers-reduced-motion: reduce)').matches
+    isGliding = isSmooth && element !== null && 'onscrollend' in element && distanceFromBottom(element) > 1
     element?.scrollTo({ top: element.scrollHeight, behavior: isSmooth ? 'smooth' : 'instant' })
     store.setState({ showScrollToBottom: false })
   }
