@@ -18,13 +18,10 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   let element: HTMLElement | null = null
   let held: { height: number; top: number } | undefined
   /** On the way to the bottom with animation: what it passes is not where the user wants to be. */
-  let isGliding = false
-
-  const distanceFromBottom = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) =>
-    scrollHeight - scrollTop - clientHeight
+  let glide: { passed: number; target: number } | undefined
 
   function measure() {
-    const showScrollToBottom = element !== null && !isGliding && distanceFromBottom(element) >= followDistance
+    const showScrollToBottom = element !== null && !glide && distanceFromBottom(element) >= followDistance
     if (showScrollToBottom !== store.getState().showScrollToBottom) store.setState({ showScrollToBottom })
   }
 
@@ -32,19 +29,13 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
-    const arrive = () => {
-      isGliding = false
-      onScroll()
-    }
-    attached.addEventListener('scrollend', arrive)
     const sizes = new ResizeObserver(measure)
     sizes.observe(attached)
     if (attached.firstElementChild) sizes.observe(attached.firstElementChild)
     settle()
     return () => {
       element = null
-      isGliding = false
-      attached.removeEventListener('scrollend', arrive)
+      glide = undefined
       sizes.disconnect()
     }
   }
@@ -63,7 +54,12 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   }
 
   function onScroll() {
-    if (!element || isGliding) return
+    if (!element) return
+    if (glide && isGliding(element, glide)) {
+      glide.passed = element.scrollTop
+      return
+    }
+    glide = undefined
     measure()
     atBottom.current = distanceFromBottom(element) < followDistance
     if (element.scrollTop < loadDistance) nearTop()
@@ -72,10 +68,22 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   function scrollToBottom(animate = false) {
     atBottom.current = true
     const isSmooth = animate && !matchMedia('(prefers-reduced-motion: reduce)').matches
-    isGliding = isSmooth && element !== null && 'onscrollend' in element && distanceFromBottom(element) > 1
+    if (element && isSmooth) {
+      glide = { passed: element.scrollTop, target: element.scrollHeight - element.clientHeight }
+    }
     element?.scrollTo({ top: element.scrollHeight, behavior: isSmooth ? 'smooth' : 'instant' })
     store.setState({ showScrollToBottom: false })
   }
 
   return { store, atBottom, scroll, measure, holdPosition, settle, onScroll, scrollToBottom }
+}
+
+function distanceFromBottom({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
+  return scrollHeight - scrollTop - clientHeight
+}
+
+/** Whether the transcript is still under way, and the user has not turned it back. */
+function isGliding(element: HTMLElement, { passed, target }: { passed: number; target: number }) {
+  const { scrollTop } = element
+  return scrollTop >= passed && scrollTop < target - 1 && distanceFromBottom(element) >= followDistance
 }
