@@ -4,7 +4,9 @@ import { clearChatOwner } from '#renderer/data/chat-history.ts'
 import { apiBase, initialize, onSession, supabase } from '#renderer/data/client.ts'
 import { closeBrowser } from '#renderer/data/cloud-computer.ts'
 import { desktop } from '#renderer/data/desktop.ts'
+import { clearLibraryOwner } from '#renderer/data/library-cache.ts'
 import { onMessageAccepted } from '#renderer/data/outbox.ts'
+import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { mobileScreenTransition } from '#renderer/shell/kit/mobile-screen-transition.ts'
 import { setToastOwner } from '#renderer/shell/kit/toast-owner.ts'
@@ -27,13 +29,14 @@ export const app = createApp({
   closeBrowser,
   clearCaches(keyPrefix) {
     void clearChatOwner(keyPrefix)
+    void clearLibraryOwner(keyPrefix)
   },
   desktop,
   // Recording isn't part of the app yet, so no computer has anything left to set up for it.
   desktopSetupComplete: () => true,
   calendarConnectionReturned: () => dispatchEvent(new Event('calendar-connection-returned')),
 
-  isPhone: () => !desktop && matchMedia('(max-width: 760px)').matches,
+  isPhone: isPhoneLayout,
   screenTransition: mobileScreenTransition,
   focusComposer,
   blur: () => (document.activeElement as HTMLElement | null)?.blur(),

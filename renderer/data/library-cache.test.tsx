@@ -1,0 +1,87 @@
+import { expect, it, vi } from 'vitest'
+import { mount } from '../mount.test-support.ts'
+import { signInPage } from '../signed-in-page.test-support.ts'
+
+const { service, owner } = await signInPage({ account: 'empty' })
+const { clearLibraryOwner, libraryKey, updateLibrary, useLibraryResource } = await import(
+  './library-cache.ts'
+)
+const { loadLibrary, loadPeople } = await import('./library-loaders.ts')
+
+type Library = ReturnType<typeof useLibraryResource<string[]>>
+
+type Props = { name: string | null; load: () => Promise<string[]>; rendered: (library: Library) => void }
+
+function View({ name, load, rendered }: Props) {
+  rendered(useLibraryResource(name === null ? null : libraryKey(owner, name), load))
+  return null
+}
+
+function setUp() {
+  const renders: Library[] = []
+  const shown = () => renders.at(-1)
+  const rendered = (library: Library) => void renders.push(library)
+  const view = (name: string | null, load: Props['load']) => <View {...{ name, load, rendered }} />
+  return { renders, shown, view }
+}
+
+it('shows what is known in the first frame, and what the service says after it', async () => {
+  const first = setUp()
+  const { render, unmount } = mount(first.view(null, async () => ['never read']))
+  expect(first.shown()).toMatchObject({ error: '', loading: false })
+  render(first.view('files', async () => ['a']))
+  await vi.waitFor(() => expect(first.shown()).toMatchObject({ data: ['a'], loading: false }))
+  unmount()
+
+  const again = setUp()
+  let files = ['a', 'b']
+  mount(again.view('files', async () => files))
+  expect(again.renders[0]).toMatchObject({ data: ['a'], loading: false })
+  await vi.waitFor(() => expect(again.shown()?.data).toEqual(['a', 'b']))
+  files = ['c']
+  await again.shown()?.refresh()
+  await vi.waitFor(() => expect(again.shown()?.data).toEqual(['c']))
+})
+
+it('never reads one key for another', async () => {
+  const { shown, view } = setUp()
+  const answer = Promise.withResolvers<string[]>()
+  const loadFirst = vi.fn(() => answer.promise)
+  const { render } = mount(view('first', loadFirst))
+  updateLibrary<string[]>(libraryKey(owner, 'first'), (files) => files)
+  render(view('second', async () => ['second']))
+  await vi.waitFor(() => expect(shown()?.data).toEqual(['second']))
+  answer.resolve(['first'])
+  // The first answer was outdated, so its key is read once more.
+  await vi.waitFor(() => expect(loadFirst).toHaveBeenCalledTimes(2))
+  render(view('first', loadFirst))
+  await vi.waitFor(() => expect(shown()?.data).toEqual(['first']))
+})
+
+it('reads again after its owner was cleared', async () => {
+  const { shown, view } = setUp()
+  const load = vi.fn(async () => ['a'])
+  const { render } = mount(view('cleared', load))
+  await vi.waitFor(() => expect(shown()?.data).toEqual(['a']))
+  await clearLibraryOwner(libraryKey(owner, ''))
+  render(view('cleared', load))
+  expect(shown()?.data).toBeUndefined()
+  await vi.waitFor(() => expect(shown()?.data).toEqual(['a']))
+})
+
+it.each([
+  ['/people', loadPeople, '/people?offset=0', 'Could not load people. Please retry.'],
+  ['/meetings', () => loadLibrary('meetings'), '/meetings', 'Something went wrong. Please try again.'],
+] as const)('reads all of %s, page by page', async (route, load, firstPath, problem) => {
+  const paths = async () =>
+    (await service.requests()).flatMap(({ path }) =>
+      path.includes(route) ? [path.slice(path.indexOf(route))] : [],
+    )
+  const page = Array.from({ length: 100 }, (_, id) => ({ id: `${id}` }))
+  await service.next(`GET ${route}`, { body: page }, 2)
+  await service.next(`GET ${route}`, { body: [{ id: 'last' }] })
+  expect((await load()).map(({ id }) => id)).toEqual([...page, ...page, { id: 'last' }].map(({ id }) => id))
+  expect(await paths()).toEqual([firstPath, `${route}?offset=100`, `${route}?offset=200`])
+  await service.next(`GET ${route}`, { body: { rows: [] } })
+  await expect(load()).rejects.toThrow(problem)
+})
