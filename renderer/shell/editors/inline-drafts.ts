@@ -1,0 +1,128 @@
+import { t } from '#renderer/data/texts.ts'
+
+/** One field's text between the keyboard and the service. Every change makes a new object. */
+export type InlineDraft = {
+  text: string
+  /** The text known to be saved. */
+  base: string
+  saving: boolean
+  /** Why the last save failed, for the user to read; empty when it didn't. */
+  error: string
+  /** The last save succeeded and nothing has happened since. */
+  saved: boolean
+}
+
+/** Saves `text` where `base` was. What it throws is shown to the user. */
+export type SaveDraft = (text: string, base: string) => Promise<unknown>
+
+export type DraftEntry = {
+  state: InlineDraft
+  listeners: Set<() => void>
+  /** A view has shown this draft; before that it is still being drawn and must not be dropped. */
+  wasShown: boolean
+  timer?: ReturnType<typeof setTimeout>
+  flight?: Promise<void>
+  binding?: { save: SaveDraft }
+  /** A failed save puts the saved text back, for callers that keep their own record of it. */
+  isOptimistic: boolean
+  /** The next save runs even though the text is the saved one. */
+  force: boolean
+}
+
+const autosaveDelay = 800
+const mostEntries = 300
+const entriesKept = 250
+
+/** The drafts of all fields, oldest first. They outlive their editors, not the page. */
+export const drafts = new Map<string, DraftEntry>()
+
+const isClean = ({ text, base }: InlineDraft) => text === base
+
+/** Finds the draft of a field or makes one from its saved value. */
+export function openDraft(key: string, value: string) {
+  const known = drafts.get(key)
+  if (known) return known
+  const entry: DraftEntry = {
+    state: { text: value, base: value, saving: false, error: '', saved: false },
+    listeners: new Set(),
+    wasShown: false,
+    isOptimistic: false,
+    force: false,
+  }
+  drafts.set(key, entry)
+  if (drafts.size > mostEntries) dropIdleDrafts()
+  return entry
+}
+
+function dropIdleDrafts() {
+  for (const [key, { state, listeners, wasShown, flight }] of drafts) {
+    if (drafts.size <= entriesKept) return
+    if (wasShown && !listeners.size && !flight && isClean(state)) drafts.delete(key)
+  }
+}
+
+export function watchDraft(entry: DraftEntry, listener: () => void) {
+  entry.wasShown = true
+  entry.listeners.add(listener)
+  return () => void entry.listeners.delete(listener)
+}
+
+export function publish(entry: DraftEntry, changes: Partial<InlineDraft>) {
+  entry.state = { ...entry.state, ...changes }
+  for (const listener of [...entry.listeners]) listener()
+}
+
+export function changeDraft(entry: DraftEntry, text: string, autoSave = true) {
+  publish(entry, { text, saved: false, ...(entry.isOptimistic && { error: '' }) })
+  clearTimeout(entry.timer)
+  if (autoSave && !entry.state.error) entry.timer = setTimeout(() => void flush(entry), autosaveDelay)
+}
+
+/** Gives up what was typed for the caller's value, unless it is just being saved. */
+export function resetDraft(entry: DraftEntry, value: string) {
+  clearTimeout(entry.timer)
+  if (entry.state.saving) return
+  entry.force = false
+  publish(entry, { text: value, base: value, error: '', saved: false })
+}
+
+/**
+ * Saves what is unsaved and settles once the draft is clean or shows an error; it never rejects.
+ * A shown error holds every save back until the user retries.
+ */
+export async function flush(entry: DraftEntry, retry = false, force = false): Promise<void> {
+  if (force) entry.force = true
+  clearTimeout(entry.timer)
+  if (entry.flight) {
+    await entry.flight
+    if (!entry.state.error) await flush(entry)
+    return
+  }
+  const { binding, state } = entry
+  if ((isClean(state) && !entry.force) || (state.error && !retry) || !binding) return
+
+  entry.flight = save(entry, binding.save)
+  await entry.flight
+  if (!entry.state.error && !isClean(entry.state)) await flush(entry)
+}
+
+async function save(entry: DraftEntry, send: SaveDraft) {
+  const { text, base } = entry.state
+  // Taken now, so that a save forced while this one runs still follows it.
+  const wasForced = entry.force
+  entry.force = false
+  publish(entry, { saving: true, error: '', saved: false })
+  try {
+    await send(text, base)
+    publish(entry, { base: text, saved: true })
+  } catch (failure) {
+    const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
+    entry.force = !entry.isOptimistic && (wasForced || entry.force)
+    // What the user typed meanwhile is not what failed.
+    const isRolledBack = entry.isOptimistic && entry.state.text === text
+    publish(entry, { error, ...(isRolledBack && { text: base }) })
+  }
+  // Both at once, so that whoever hears of the end may save again.
+  entry.flight = undefined
+  publish(entry, { saving: false })
+}

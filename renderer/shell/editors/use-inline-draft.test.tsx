@@ -1,0 +1,229 @@
+import { flushSync } from 'react-dom'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '#renderer/mount.test-support.ts'
+import { drafts, type SaveDraft } from './inline-drafts.ts'
+import { type InlineDraftHandle, useInlineDraft } from './use-inline-draft.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  drafts.clear()
+})
+afterEach(() => void vi.useRealTimers())
+
+type Binding = { name?: string; value?: string; save?: SaveDraft; keep?: boolean; optimistic?: boolean }
+type Shown = { current?: InlineDraftHandle }
+
+function Field({
+  shown,
+  name = 'title',
+  value = 'one',
+  save = accepted,
+  ...rest
+}: Binding & { shown: Shown }) {
+  shown.current = useInlineDraft(name, value, save, !rest.keep, rest.optimistic)
+  return null
+}
+
+/** A field on the page; `draft()` is what it shows and does now. */
+function field(first: Binding = {}) {
+  const shown: Shown = {}
+  const { render, unmount } = mount(<Field shown={shown} {...first} />)
+  const draft = () => {
+    flushSync(() => {})
+    if (!shown.current) throw new Error('The field is not on the page')
+    return shown.current
+  }
+  return { draft, unmount, render: (next: Binding) => render(<Field shown={shown} {...next} />) }
+}
+
+const accepted: SaveDraft = async () => {}
+const saves = () => vi.fn(accepted)
+
+/** A service that answers when the test says so. */
+function heldSaves() {
+  const answers: PromiseWithResolvers<void>[] = []
+  const save = vi.fn<SaveDraft>(() => {
+    const answer = Promise.withResolvers<void>()
+    answers.push(answer)
+    return answer.promise
+  })
+  const settle = () => vi.advanceTimersByTimeAsync(0)
+  return {
+    save,
+    accept(index: number) {
+      answers[index]?.resolve()
+      return settle()
+    },
+    refuse(index: number) {
+      answers[index]?.reject(new Error('No connection'))
+      return settle()
+    },
+  }
+}
+
+test('saves once, 800 ms after the last change', async () => {
+  const save = saves()
+  const { draft } = field({ save })
+  for (const text of ['one t', 'one tw', 'one two']) {
+    draft().change(text)
+    await vi.advanceTimersByTimeAsync(300)
+  }
+  await vi.advanceTimersByTimeAsync(499)
+  expect(save).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(save.mock.calls).toEqual([['one two', 'one']])
+  expect(draft()).toMatchObject({ text: 'one two', base: 'one two', saved: true, dirty: false })
+})
+
+test('saves what was typed during a save right after it, never two at once', async () => {
+  const { save, accept } = heldSaves()
+  const { draft } = field({ save })
+  const finished: string[] = []
+  draft().change('two')
+  void draft()
+    .flush()
+    .then(() => finished.push('first'))
+  draft().change('three')
+  void draft()
+    .flush()
+    .then(() => finished.push('second'))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(save.mock.calls).toEqual([['two', 'one']])
+  draft().reset()
+  expect(draft().text).toBe('three')
+
+  await accept(0)
+  expect(save.mock.calls).toEqual([
+    ['two', 'one'],
+    ['three', 'two'],
+  ])
+  expect(finished).toEqual([])
+  await accept(1)
+  expect(finished.sort()).toEqual(['first', 'second'])
+  expect(save).toHaveBeenCalledTimes(2)
+})
+
+test('a failed save keeps the text and waits for a retry', async () => {
+  const { save, accept, refuse } = heldSaves()
+  const { draft, unmount } = field({ save })
+  draft().change('two')
+  void draft().flush()
+  await refuse(0)
+  expect(draft()).toMatchObject({ text: 'two', base: 'one', error: 'No connection', saving: false })
+
+  draft().change('three')
+  await vi.advanceTimersByTimeAsync(2000)
+  await draft().flush()
+  unmount()
+  expect(save).toHaveBeenCalledTimes(1)
+
+  const again = field({ save, value: 'one' })
+  expect(again.draft()).toMatchObject({ text: 'three', error: 'No connection' })
+  void again.draft().retry()
+  await accept(1)
+  expect(save.mock.lastCall).toEqual(['three', 'one'])
+  expect(again.draft()).toMatchObject({ error: '', saved: true })
+})
+
+test('a failed optimistic save puts the saved text back, but never over newer words', async () => {
+  const { save, refuse } = heldSaves()
+  const { draft } = field({ save, optimistic: true })
+  draft().change('two')
+  void draft().flush()
+  await refuse(0)
+  expect(draft()).toMatchObject({ text: 'one', error: 'No connection' })
+
+  draft().change('three')
+  expect(draft().error).toBe('')
+  await vi.advanceTimersByTimeAsync(800)
+  expect(save.mock.lastCall).toEqual(['three', 'one'])
+  draft().change('three and four')
+  await refuse(1)
+  expect(draft()).toMatchObject({ text: 'three and four', base: 'one', error: 'No connection' })
+})
+
+test('a forced save sends an unchanged text, also when it is asked for during another save', async () => {
+  const { save, accept, refuse } = heldSaves()
+  const { draft } = field({ save })
+  await draft().flush()
+  expect(save).not.toHaveBeenCalled()
+
+  draft().change('Anna')
+  void draft().flush()
+  void draft().flush(true)
+  await accept(0)
+  expect(save.mock.calls).toEqual([
+    ['Anna', 'one'],
+    ['Anna', 'Anna'],
+  ])
+  await refuse(1)
+  void draft().retry()
+  expect(save).toHaveBeenCalledTimes(3)
+  await accept(2)
+  await draft().flush()
+  expect(save).toHaveBeenCalledTimes(3)
+})
+
+test('saves a text with the callback of its own record after the view moved on', async () => {
+  const first = heldSaves()
+  const second = saves()
+  const { draft, render } = field({ name: 'meeting A', save: first.save })
+  draft().change('A1')
+  void draft().flush()
+  draft().change('A12')
+  render({ name: 'meeting B', value: 'B', save: second })
+  expect(draft().text).toBe('B')
+  await first.accept(0)
+  await first.accept(1)
+  expect(first.save.mock.calls).toEqual([
+    ['A1', 'one'],
+    ['A12', 'A1'],
+  ])
+  expect(second).not.toHaveBeenCalled()
+})
+
+test('takes a value that changed elsewhere only while nothing is unsaved', () => {
+  const save = saves()
+  const { draft, render } = field({ save })
+  render({ value: 'from another device', save })
+  expect(draft()).toMatchObject({ text: 'from another device', dirty: false })
+  draft().change('mine', false)
+  render({ value: 'theirs', save })
+  expect(draft()).toMatchObject({ text: 'mine', base: 'from another device' })
+  draft().reset()
+  expect(draft()).toMatchObject({ text: 'theirs', dirty: false })
+})
+
+test('two views of one field share its draft, and the last one to go saves it', async () => {
+  const save = saves()
+  const header = field({ save })
+  const pane = field({ save })
+  header.draft().change('two', false)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(pane.draft().text).toBe('two')
+  pane.unmount()
+  expect(save.mock.calls).toEqual([['two', 'one']])
+
+  const silent = field({ name: 'other', save, keep: true })
+  silent.draft().change('two')
+  silent.unmount()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(save).toHaveBeenCalledTimes(1)
+})
+
+test('forgets the oldest idle drafts, never one that is shown, unsaved or still being drawn', () => {
+  const unsaved = field({ name: 'unsaved', keep: true })
+  unsaved.draft().change('typed')
+  unsaved.unmount()
+  field({ name: 'shown' })
+  for (let index = 0; index < 298; index++) field({ name: `idle ${index}` }).unmount()
+  expect(drafts.size).toBe(300)
+  field({ name: 'one more' })
+  expect(drafts.size).toBe(250)
+  expect([...drafts.keys()].slice(0, 3)).toEqual(['unsaved', 'shown', 'idle 51'])
+
+  drafts.clear()
+  const segments = Array.from({ length: 600 }, (_, index) => index)
+  mount(segments.map((index) => <Field key={index} shown={{}} name={`segment ${index}`} />))
+  expect(drafts.size).toBe(600)
+})

@@ -1,0 +1,70 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import {
+  changeDraft,
+  flush,
+  openDraft,
+  publish,
+  resetDraft,
+  type SaveDraft,
+  watchDraft,
+} from './inline-drafts.ts'
+
+/**
+ * Binds a field to the draft of `key`, which all its views share. Texts save themselves 800 ms after the last
+ * change, and when the field goes away unless `flushOnUnmount` is off.
+ */
+export function useInlineDraft(
+  key: string,
+  value: string,
+  save: SaveDraft,
+  flushOnUnmount = true,
+  optimistic = false,
+) {
+  const latestValue = useRef(value)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a later value reaches the draft by the effect below.
+  const entry = useMemo(() => openDraft(key, value), [key])
+  // One for each draft: a text must never be saved by the callback of the record that came after it.
+  const binding = useMemo(() => ({ entry, save: unbound, hasSynced: false }), [entry])
+  const draft = useSyncExternalStore(
+    useCallback((listener) => watchDraft(entry, listener), [entry]),
+    () => entry.state,
+  )
+
+  useLayoutEffect(() => {
+    binding.save = save
+    latestValue.current = value
+  })
+
+  useEffect(() => {
+    entry.binding = binding
+    entry.isOptimistic = optimistic
+    return () => {
+      clearTimeout(entry.timer)
+      if (flushOnUnmount) void flush(entry)
+    }
+  }, [entry, binding, flushOnUnmount, optimistic])
+
+  useEffect(() => {
+    // An optimistic field's owner says itself when a new value counts.
+    if (optimistic && binding.hasSynced) return
+    binding.hasSynced = true
+    const { text, base, saving } = entry.state
+    if (text !== base || saving || value === base) return
+    publish(entry, { text: value, base: value, saved: false, error: '' })
+  }, [entry, binding, value, optimistic])
+
+  const operations = useMemo(
+    () => ({
+      change: (text: string, autoSave = true) => changeDraft(entry, text, autoSave),
+      flush: (force = false) => flush(entry, false, force),
+      retry: () => flush(entry, true),
+      reset: () => resetDraft(entry, latestValue.current),
+    }),
+    [entry],
+  )
+  return { ...draft, dirty: draft.text !== draft.base, ...operations }
+}
+
+export type InlineDraftHandle = ReturnType<typeof useInlineDraft>
+
+const unbound: SaveDraft = async () => {}
