@@ -76,7 +76,10 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
       }
       const { status, body, drop } = await meet(request)
       const cut = () => {
-        context.env.incoming.socket.destroy()
+        const { socket } = context.env.incoming
+        // A browser repeats a request by itself, unseen by its page, when a connection that it used before ends
+        // without a single byte.
+        socket.end('H', () => socket.destroy())
         return RESPONSE_ALREADY_SENT
       }
       if (drop === 'request') return cut()
