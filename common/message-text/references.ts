@@ -29,24 +29,37 @@ export function referenceText({ kind, id, title, source, meetingId }: Reference)
   return `[${linkTitle(title)}](${kind}:${id}${suffix})`
 }
 
+const referenceLink = /\[([^\]]+)\]\(((?:meeting|action-item|bot):[^?\s)]+(?:\?[^)]*)?)\)/g
+
+/** Cuts a text at its reference links, in order. */
+export function referenceParts(text: string): (string | Reference)[] {
+  const parts: (string | Reference)[] = []
+  let end = 0
+  for (const link of text.matchAll(referenceLink)) {
+    const [written, title = '', href = ''] = link
+    const reference = parseReference(href)
+    if (!reference) continue
+    if (link.index > end) parts.push(text.slice(end, link.index))
+    parts.push({ ...reference, title })
+    end = link.index + written.length
+  }
+  if (end < text.length) parts.push(text.slice(end))
+  return parts
+}
+
 /** Takes the reference links out of a text; lines that held nothing else go with them. */
 export function splitReferences(value: string): { text: string; references: Reference[] } {
   const references: Reference[] = []
   const lines = value.split('\n').flatMap((line) => {
-    let found = false
-    const rest = line.replace(
-      /\[([^\]]+)\]\(((?:meeting|action-item|bot):[^?\s)]+(?:\?[^)]*)?)\)/g,
-      (link, title: string, href: string) => {
-        const reference = parseReference(href)
-        if (!reference) return link
-        found = true
-        if (!references.some(({ kind, id }) => kind === reference.kind && id === reference.id)) {
-          references.push({ ...reference, title })
-        }
-        return ''
-      },
-    )
-    return found && !rest.trim() ? [] : [rest]
+    const parts = referenceParts(line)
+    const found = parts.filter((part) => typeof part !== 'string')
+    for (const reference of found) {
+      if (!references.some(({ kind, id }) => kind === reference.kind && id === reference.id)) {
+        references.push(reference)
+      }
+    }
+    const rest = parts.filter((part) => typeof part === 'string').join('')
+    return found.length && !rest.trim() ? [] : [rest]
   })
   return { text: lines.join('\n'), references }
 }

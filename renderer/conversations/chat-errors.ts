@@ -37,7 +37,9 @@ export function useChatErrorToasts(
   messages: readonly ChatMessage[],
   notify: (content: string, message: ChatMessage) => void,
 ) {
-  const tracker = useRef<{ conversation: string | null; track: ReturnType<typeof createChatErrorTracker> }>(null)
+  const tracker = useRef<{ conversation: string | null; track: ReturnType<typeof createChatErrorTracker> }>(
+    null,
+  )
   useEffect(() => {
     if (tracker.current?.conversation !== conversation) {
       tracker.current = { conversation, track: createChatErrorTracker() }

@@ -1,0 +1,245 @@
+import { type AnyExtension, Extension, Node } from '@tiptap/core'
+import { UndoRedo } from '@tiptap/extensions/undo-redo'
+import { type Node as DocumentNode, Slice } from '@tiptap/pm/model'
+import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view'
+import { createStore } from 'zustand/vanilla'
+import type { Bot } from '#common/records/bot.ts'
+import type { Reference } from '#common/records/references.ts'
+import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { chipsOf, content, documentText, textBefore } from './composer-document.ts'
+import { type ComposerMenu, type ComposerPicker, type MenuOption, typedMenu } from './composer-menu.ts'
+import { ReferenceNode } from './reference-node.tsx'
+
+/** What the editor asks its surroundings, at the moment it needs it. */
+export type ComposerSurroundings = {
+  loading: boolean
+  disabled: boolean
+  allowBotMentions: boolean
+  selectsRecipient: boolean
+  optionsOf: (menu: ComposerMenu) => MenuOption[]
+  onSend: () => void
+  onFiles: (files: File[]) => void
+  onOpen: (reference: Reference) => void
+  onBot?: (bot: Bot, text: string) => void
+  closePicker: () => void
+}
+
+type MenuState = { menu: ComposerMenu | null; active: number }
+
+/**
+ * The rules of the message field: its keys, what may be pasted, and the menus that "@" and "#" open. They act on the
+ * editor's own state, so that a key right after another never meets a menu from before.
+ */
+export function createComposerEditor(surroundings: () => ComposerSurroundings) {
+  const store = createStore<MenuState>(() => ({ menu: null, active: 0 }))
+  /** The user closed the menu: moving the caret doesn't open it again, writing does. */
+  let isDismissed = false
+
+  function close() {
+    if (!store.getState().menu) return
+    store.setState({ menu: null })
+    surroundings().closePicker()
+  }
+
+  function dismiss() {
+    isDismissed = true
+    close()
+  }
+
+  /** Called after every change of the text or the selection. */
+  function followCaret(view: EditorView, isEdit: boolean) {
+    if (isEdit) isDismissed = false
+    const current = store.getState().menu
+    if (current?.place) return
+    const { selection } = view.state
+    const asked =
+      !isDismissed && view.hasFocus() && selection.empty
+        ? typedMenu(textBefore(selection.$from), surroundings().allowBotMentions)
+        : null
+    if (!asked) return close()
+    if (asked.kind !== current?.kind || asked.query !== current.query)
+      store.setState({ menu: asked, active: 0 })
+  }
+
+  function openPicker({ kind, left, top }: ComposerPicker) {
+    const { loading, allowBotMentions } = surroundings()
+    if (loading || (kind === '@' && !allowBotMentions)) return
+    store.setState({ menu: { kind, query: '', place: { left, top } }, active: 0 })
+  }
+
+  function choose(view: EditorView, option: MenuOption | undefined) {
+    const { menu } = store.getState()
+    if (!menu || !option) return
+    const { selectsRecipient, onBot } = surroundings()
+    const recipient = selectsRecipient ? option.bot : undefined
+    const { from, to } = view.state.selection
+    const start = menu.place ? from : from - menu.query.length - 1
+    const { tr } = view.state
+    const isThere = recipient && chipsOf(tr.doc).some(({ reference }) => reference.id === recipient.id)
+    if (!isThere) insertChip(tr, option, start, to)
+    else if (!menu.place) tr.delete(start, to)
+    close()
+    view.dispatch(tr.scrollIntoView())
+    view.focus()
+    if (recipient) onBot?.(recipient, documentText(view.state.doc))
+  }
+
+  /** The keys of an open menu, in the field and in the menu's own search. */
+  function handleMenuKey(view: EditorView, { key, shiftKey }: Pick<KeyboardEvent, 'key' | 'shiftKey'>) {
+    const { menu, active } = store.getState()
+    if (!menu) return false
+    const options = surroundings().optionsOf(menu)
+    if (key === 'Escape') {
+      dismiss()
+      view.focus()
+    } else if (key === 'ArrowDown' || key === 'ArrowUp') {
+      const count = Math.max(1, options.length)
+      store.setState({ active: (active + (key === 'ArrowDown' ? 1 : -1) + count) % count })
+    } else if (key === 'Enter' || (key === 'Tab' && !shiftKey && options[active])) {
+      choose(view, options[active])
+    } else return false
+    return true
+  }
+
+  function handleKeyDown(view: EditorView, event: KeyboardEvent) {
+    // An input method's own Enter takes its suggestion; Safari tells of it only by this code.
+    if (event.isComposing || event.keyCode === 229) return false
+    if (handleMenuKey(view, event)) return true
+    if (event.key !== 'Enter') return false
+    const { disabled, onSend } = surroundings()
+    if (event.shiftKey)
+      view.dispatch(view.state.tr.deleteSelection().split(view.state.selection.from).scrollIntoView())
+    else if (!disabled) onSend()
+    return true
+  }
+
+  function handlePaste(view: EditorView, { clipboardData }: ClipboardEvent) {
+    const files = [...(clipboardData?.files ?? [])]
+    const text = clipboardData?.getData('text/plain')
+    if (files.length) surroundings().onFiles(files)
+    if (text) {
+      const pasted = view.state.schema.nodeFromJSON(content(text))
+      view.dispatch(view.state.tr.replaceSelection(new Slice(pasted.content, 1, 1)).scrollIntoView())
+    }
+    return files.length > 0 || Boolean(text)
+  }
+
+  const props: EditorProps = {
+    handleKeyDown,
+    handlePaste,
+    handleDOMEvents: {
+      // Whoever takes files dropped on the window takes these too.
+      drop: (_view, { dataTransfer }) => Boolean(dataTransfer?.files.length),
+      // The browser would scroll the page to a field that it focuses itself.
+      mousedown(view, { button, target }) {
+        const isChip = target instanceof Element && target.closest('.reference-chip')
+        if (isPhoneLayout() && button === 0 && !isChip && !view.hasFocus()) view.focus()
+        return false
+      },
+    },
+    handleScrollToSelection(view) {
+      scrollToCaret(view)
+      return true
+    },
+  }
+
+  const behaviour = Extension.create({
+    name: 'composer',
+    onTransaction({ editor, transaction }) {
+      if (transaction.docChanged || transaction.selectionSet) followCaret(editor.view, transaction.docChanged)
+    },
+    addProseMirrorPlugins: () => [new Plugin({ props: { decorations: markBlankField } })],
+  })
+  const extensions: AnyExtension[] = [
+    ...plainText,
+    UndoRedo,
+    ReferenceNode.configure({ onOpen: (reference) => surroundings().onOpen(reference) }),
+    behaviour,
+  ]
+
+  return {
+    extensions,
+    props,
+    getSnapshot: store.getState,
+    subscribe: store.subscribe,
+    highlight: (active: number) => store.setState({ active }),
+    search: (query: string) =>
+      store.setState(({ menu }) => ({ menu: menu && { ...menu, query }, active: 0 })),
+    openPicker,
+    choose,
+    handleMenuKey,
+    close,
+    dismiss,
+
+    addReference(view: EditorView, reference: Reference) {
+      const { loading, disabled } = surroundings()
+      if (loading || disabled) return
+      const { from, to } = view.state.selection
+      const { tr } = view.state
+      insertChip(tr, reference, from, to)
+      view.dispatch(tr.scrollIntoView())
+      view.focus()
+      close()
+    },
+
+    /** Takes out every chip of the item; the focus stays where it is. */
+    removeReference(view: EditorView, { kind, id }: Pick<Reference, 'kind' | 'id'>) {
+      const { loading, disabled } = surroundings()
+      if (loading || disabled) return
+      const { tr } = view.state
+      for (const { reference, at } of chipsOf(tr.doc).reverse()) {
+        if (reference.kind === kind && reference.id === id) tr.delete(at, at + 1)
+      }
+      view.dispatch(tr)
+      close()
+    },
+  }
+}
+
+/** Replaces the whole text, for which nobody is told of a change. */
+export function replaceText(view: EditorView, text: string) {
+  const { tr, schema, doc } = view.state
+  tr.replaceWith(0, doc.content.size, schema.nodeFromJSON(content(text)).content)
+  view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).setMeta('preventUpdate', true))
+}
+
+/** Lines of text and chips are all that the field can hold. */
+const plainText = [
+  Node.create({ name: 'doc', topNode: true, content: 'paragraph+' }),
+  Node.create({
+    name: 'paragraph',
+    group: 'block',
+    content: '(text | reference)*',
+    parseHTML: () => [{ tag: 'p' }],
+    renderHTML: () => ['p', 0],
+  }),
+  Node.create({ name: 'text', group: 'inline' }),
+]
+
+function insertChip(tr: Transaction, reference: Reference, from: number, to: number) {
+  const { schema } = tr.doc.type
+  tr.replaceWith(from, to, [schema.node('reference', reference), schema.text(' ')])
+  tr.setSelection(TextSelection.create(tr.doc, from + 2))
+}
+
+/** Marks the line that the placeholder stands in: the only one, or the one that ends the chips. */
+function markBlankField({ doc }: EditorState) {
+  const mark = blankMark(doc)
+  if (!mark || !doc.lastChild) return null
+  const end = doc.content.size
+  return DecorationSet.create(doc, [Decoration.node(end - doc.lastChild.nodeSize, end, { class: mark })])
+}
+
+function blankMark(doc: DocumentNode) {
+  if (doc.content.size === 2) return 'blank'
+  return doc.textContent.trim() === '' && chipsOf(doc).length ? 'only-references' : undefined
+}
+
+/** Scrolls the field alone: the page around it stays where it is, also above a phone's keyboard. */
+function scrollToCaret(view: EditorView) {
+  const caret = view.coordsAtPos(view.state.selection.head)
+  const field = view.dom.getBoundingClientRect()
+  if (caret.bottom > field.bottom) view.dom.scrollTop += caret.bottom - field.bottom
+  else if (caret.top < field.top) view.dom.scrollTop -= field.top - caret.top
+}

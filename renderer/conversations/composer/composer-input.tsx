@@ -1,0 +1,197 @@
+import { Selection } from '@tiptap/pm/state'
+import { EditorContent, useEditor } from '@tiptap/react'
+import {
+  type Ref,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { splitReferences } from '#common/message-text/references.ts'
+import type { Bot } from '#common/records/bot.ts'
+import type { Reference } from '#common/records/references.ts'
+import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { chipsOf, content, documentText } from './composer-document.ts'
+import { type ComposerSurroundings, createComposerEditor, replaceText } from './composer-editor.ts'
+import { botOptions, type ComposerMenu, type ComposerPicker, referenceOptions } from './composer-menu.ts'
+import { ComposerMenuPopup } from './composer-menu-popup.tsx'
+import { composerPlaceholder } from './composer-placeholder.ts'
+import { useMenuReferences } from './use-menu-references.ts'
+import './composer-input.css'
+
+export type { ComposerPicker } from './composer-menu.ts'
+
+export type ComposerInputHandle = {
+  focus: () => void
+  /** Puts a chip where the caret is. */
+  addReference: (reference: Reference) => void
+  removeReference: (reference: Pick<Reference, 'kind' | 'id'>) => void
+}
+
+export type ComposerInputProps = {
+  ref?: Ref<ComposerInputHandle>
+  /** The draft: plain text in which every chip is a reference link. */
+  value: string
+  onChange: (text: string) => void
+  owner: string
+  /** Whom the message goes to. */
+  bot: Pick<Bot, 'id' | 'name'>
+  bots: readonly Bot[]
+  placeholder: string
+  ariaLabel?: string
+  /** The conversation is still loading: nothing can be written. */
+  loading?: boolean
+  /** Dictation is busy: the draft can be edited, but neither sent nor given chips from outside. */
+  disabled?: boolean
+  onSend: () => void
+  onFiles: (files: File[]) => void
+  onOpen: (reference: Reference) => void
+  /** Choosing a bot chooses the recipient. */
+  selectsRecipient?: boolean
+  onRecipient?: (bot: string | null) => void
+  onBot?: (bot: Bot, text: string) => void
+  allowBotMentions?: boolean
+  picker?: ComposerPicker | null
+  closePicker?: () => void
+}
+
+const nothing = () => {}
+
+/** The field that messages are written in: text, and chips for bots ("@"), meetings and actions ("#"). */
+export function ComposerInput(props: ComposerInputProps) {
+  useLocale()
+  const { ref, value, owner, bot, bots, picker, loading = false } = props
+  const latest = useRef<ComposerSurroundings>(null)
+  const [composer] = useState(() =>
+    createComposerEditor(() => {
+      if (!latest.current) throw new Error('The composer is not on the page')
+      return latest.current
+    }),
+  )
+  const { menu, active } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
+  const references = useMenuReferences(owner, menu?.kind === '#')
+  const optionsOf = ({ kind, query }: ComposerMenu) =>
+    kind === '@' ? botOptions(bots, query) : referenceOptions(references, query)
+  useLayoutEffect(() => {
+    const {
+      disabled = false,
+      allowBotMentions = true,
+      selectsRecipient = false,
+      closePicker = nothing,
+    } = props
+    latest.current = {
+      ...props,
+      loading,
+      disabled,
+      allowBotMentions,
+      selectsRecipient,
+      closePicker,
+      optionsOf,
+    }
+  })
+
+  const [initial] = useState(() => content(value))
+  const editor = useEditor({
+    ...editorSettings,
+    extensions: composer.extensions,
+    editorProps: composer.props,
+    content: initial,
+    onUpdate({ editor: { state } }) {
+      props.onChange(documentText(state.doc))
+      if (!props.selectsRecipient) return
+      const recipient = chipsOf(state.doc).findLast(({ reference }) => reference.kind === 'bot')
+      props.onRecipient?.(recipient?.reference.id ?? null)
+    },
+  })
+  const { view } = editor
+
+  useLayoutEffect(() => {
+    if (value !== documentText(view.state.doc)) replaceText(view, value)
+  }, [value, view])
+
+  useLayoutEffect(() => {
+    editor.setEditable(!loading, false)
+    if (loading) view.dom.blur()
+  }, [editor, view, loading])
+
+  const startsFocused = useEffectEvent(() => !loading && !isPhoneLayout())
+  useEffect(() => {
+    if (!startsFocused()) return
+    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)))
+    view.focus()
+  }, [view])
+
+  useEffect(() => {
+    if (picker) composer.openPicker(picker)
+  }, [composer, picker])
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      focus: () => editor.isEditable && view.focus(),
+      addReference: (reference) => composer.addReference(view, reference),
+      removeReference: (reference) => composer.removeReference(view, reference),
+    }),
+    [composer, editor, view],
+  )
+
+  const listId = useId()
+  const options = menu ? optionsOf(menu) : []
+  useAttributes(view.dom, {
+    role: 'textbox',
+    'aria-multiline': true,
+    'aria-label': props.ariaLabel ?? t('Message {{v0}}', { v0: bot.name }),
+    'aria-disabled': loading || undefined,
+    'aria-haspopup': menu ? 'listbox' : undefined,
+    'aria-expanded': menu ? true : undefined,
+    'aria-controls': menu ? listId : undefined,
+    'aria-activedescendant': options[active] ? `${listId}-${active}` : undefined,
+  })
+
+  const placeholder = composerPlaceholder(splitReferences(value).references, props.placeholder)
+  return (
+    <>
+      <EditorContent
+        className="composer-input"
+        style={{ '--placeholder': JSON.stringify(placeholder) }}
+        editor={editor}
+      />
+      {menu && (
+        <ComposerMenuPopup
+          composer={composer}
+          view={view}
+          menu={menu}
+          options={options}
+          active={active}
+          listId={listId}
+          recipient={bot.id}
+          references={menu.kind === '#' ? references : undefined}
+        />
+      )}
+    </>
+  )
+}
+
+const editorSettings = {
+  enableInputRules: false,
+  enablePasteRules: false,
+  coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
+}
+
+/** The editor makes the field's element itself. */
+function useAttributes(
+  element: HTMLElement,
+  attributes: Record<string, string | number | boolean | undefined>,
+) {
+  useLayoutEffect(() => {
+    for (const [name, value] of Object.entries(attributes)) {
+      if (value === undefined) element.removeAttribute(name)
+      else element.setAttribute(name, String(value))
+    }
+  })
+}

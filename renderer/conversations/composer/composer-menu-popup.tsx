@@ -1,0 +1,187 @@
+import type { EditorView } from '@tiptap/pm/view'
+import { Check, SquareCheck } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.tsx'
+import type { createComposerEditor } from './composer-editor.ts'
+import { type ComposerMenu, type MenuOption, menuPlacement } from './composer-menu.ts'
+import './composer-menu-popup.css'
+
+type ComposerMenuPopupProps = {
+  composer: ReturnType<typeof createComposerEditor>
+  view: EditorView
+  menu: ComposerMenu
+  options: readonly MenuOption[]
+  active: number
+  listId: string
+  /** The conversation's bot, which is marked. */
+  recipient: string
+  /** How the meetings and actions are coming along. */
+  references?: { loading: boolean; error: string; retry: () => void }
+}
+
+/** What "@" or "#" offers, above the caret or the button that asked for it. */
+export function ComposerMenuPopup({
+  composer,
+  view,
+  menu,
+  options,
+  active,
+  listId,
+  recipient,
+  references,
+}: ComposerMenuPopupProps) {
+  useLocale()
+  const popup = useRef<HTMLDivElement>(null)
+  const place = useCaretPlace(view, menu)
+  useClosing(popup, composer, view, !menu.place)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row may be highlighted in another list.
+  useLayoutEffect(() => {
+    popup.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [active, options.length])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing || !composer.handleMenuKey(view, event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  const isBots = menu.kind === '@'
+  return createPortal(
+    <div
+      ref={popup}
+      className="composer-menu"
+      role="dialog"
+      aria-label={isBots ? t('Choose bot') : t('Reference meeting or action')}
+      data-dialog-popover
+      style={menuPlacement(place, window)}
+    >
+      {menu.place && (
+        <input
+          className="search"
+          // The button that opened the menu asked for it.
+          // biome-ignore lint/a11y/noAutofocus: the search is what the menu is opened for.
+          autoFocus
+          value={menu.query}
+          placeholder={isBots ? t('Search bots…') : t('Search meetings and actions…')}
+          aria-label={isBots ? t('Search bots') : t('Search references')}
+          role="combobox"
+          aria-expanded
+          aria-controls={listId}
+          aria-activedescendant={options[active] && `${listId}-${active}`}
+          onChange={({ target }) => composer.search(target.value)}
+          onKeyDown={onKeyDown}
+        />
+      )}
+      <div
+        id={listId}
+        className="options"
+        role="listbox"
+        aria-label={isBots ? t('Bots') : t('Meetings and actions')}
+      >
+        {options.map((option, index) => (
+          // The keys are the field's, which keeps the focus.
+          // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+          // biome-ignore lint/a11y/useFocusableInteractive: see above
+          <div
+            key={`${option.kind}:${option.id}`}
+            id={`${listId}-${index}`}
+            role="option"
+            aria-selected={index === active}
+            onMouseDown={(event) => event.preventDefault()}
+            onMouseMove={() => index !== active && composer.highlight(index)}
+            onClick={() => composer.choose(view, option)}
+          >
+            <OptionIcon option={option} />
+            <span className="title">{option.title}</span>
+            {option.kind !== 'bot' && <small>{option.kind === 'meeting' ? t('Meeting') : t('Action')}</small>}
+            {option.id === recipient && <Check className="chosen" size={14} aria-hidden />}
+          </div>
+        ))}
+      </div>
+      <MenuState isEmpty={!options.length} {...references} />
+    </div>,
+    document.body,
+  )
+}
+
+function OptionIcon({ option: { kind, bot, source } }: { option: MenuOption }) {
+  if (bot) return <Avatar bot={bot} />
+  return (
+    <span className="mark">
+      {kind === 'meeting' ? <MeetingPlatformIcon source={source} /> : <SquareCheck size={14} aria-hidden />}
+    </span>
+  )
+}
+
+function MenuState({
+  isEmpty,
+  loading,
+  error,
+  retry,
+}: { isEmpty: boolean } & Partial<NonNullable<ComposerMenuPopupProps['references']>>) {
+  if (loading) {
+    return (
+      <p className="state">
+        <LoadingSpinner label={t('Loading references')} />
+        {t('Loading references')}
+      </p>
+    )
+  }
+  if (error) {
+    return (
+      <p className="state" role="alert">
+        {error}
+        <button type="button" className="button small" onClick={retry}>
+          {t('Retry')}
+        </button>
+      </p>
+    )
+  }
+  return isEmpty ? <p className="state">{t('No matches.')}</p> : null
+}
+
+/** Where the caret is, while the field grows and the page scrolls. */
+function useCaretPlace(view: EditorView, menu: ComposerMenu) {
+  const [caret, setCaret] = useState({ left: 0, top: 0 })
+  useLayoutEffect(() => {
+    if (menu.place) return
+    const follow = () => {
+      const { left, top } = view.coordsAtPos(view.state.selection.head)
+      setCaret({ left, top })
+    }
+    follow()
+    const size = new ResizeObserver(follow)
+    size.observe(view.dom)
+    addEventListener('scroll', follow, { capture: true, passive: true })
+    return () => {
+      size.disconnect()
+      removeEventListener('scroll', follow, { capture: true })
+    }
+  }, [view, menu])
+  return menu.place ?? caret
+}
+
+function useClosing(
+  popup: { readonly current: HTMLElement | null },
+  composer: ComposerMenuPopupProps['composer'],
+  view: EditorView,
+  isTyped: boolean,
+) {
+  useEffect(() => {
+    const onPress = ({ target }: Event) => {
+      if (!(target instanceof Node) || popup.current?.contains(target)) return
+      if (!isTyped || !view.dom.contains(target)) composer.dismiss()
+    }
+    addEventListener('pointerdown', onPress, { capture: true })
+    addEventListener('resize', composer.close)
+    return () => {
+      removeEventListener('pointerdown', onPress, { capture: true })
+      removeEventListener('resize', composer.close)
+    }
+  }, [popup, composer, view, isTyped])
+}

@@ -1,0 +1,73 @@
+import type { ActionItem } from '#common/records/action-item.ts'
+import type { Bot } from '#common/records/bot.ts'
+import type { Meeting } from '#common/records/meeting.ts'
+import type { Reference } from '#common/records/references.ts'
+import { t } from '#renderer/data/texts.ts'
+
+/** The shell's request to open a menu at a place of the window; a new nonce opens it again. */
+export type ComposerPicker = { kind: '@' | '#'; left: number; top: number; nonce: number }
+
+/** What "@" (bots) or "#" (meetings and actions) offers. */
+export type ComposerMenu = {
+  kind: '@' | '#'
+  query: string
+  /** Opened by a button, at this place, with a search field of its own. Otherwise it follows the caret. */
+  place?: { left: number; top: number }
+}
+
+export type MenuOption = Reference & { bot?: Bot }
+
+/** Stands for a chip in the text before the caret. */
+export const chipCharacter = '\ufffc'
+
+/** Reads the menu that the text before the caret asks for. A query may hold spaces: people have last names. */
+export function typedMenu(textBeforeCaret: string, allowBotMentions: boolean): ComposerMenu | null {
+  const [, kind, query = ''] = /(?:^|\s)([@#])([^@#\n\ufffc]*)$/.exec(textBeforeCaret) ?? []
+  if (kind === '#' || (kind === '@' && allowBotMentions)) return { kind, query }
+  return null
+}
+
+export function botOptions(bots: readonly Bot[], query: string): MenuOption[] {
+  return bots
+    .filter(({ hidden, name }) => !hidden && matches(name, query))
+    .map((bot) => ({ kind: 'bot', id: bot.id, title: bot.name, source: '', meetingId: '', bot }))
+}
+
+export function referenceOptions(
+  { meetings = [], actions = [] }: { meetings?: readonly Meeting[]; actions?: readonly ActionItem[] },
+  query: string,
+): MenuOption[] {
+  const all: MenuOption[] = [
+    ...meetings.map(({ id, title, source = '' }) => ({
+      kind: 'meeting' as const,
+      id,
+      title: title || t('Untitled'),
+      source,
+      meetingId: '',
+    })),
+    ...actions.map(({ id, content, meeting_id = '' }) => ({
+      kind: 'action-item' as const,
+      id,
+      title: content || t('Untitled'),
+      source: '',
+      meetingId: meeting_id ?? '',
+    })),
+  ]
+  return all.filter(({ title }) => matches(title, query))
+}
+
+function matches(title: string, query: string) {
+  return title.toLowerCase().includes(query.toLowerCase())
+}
+
+/** The popup stands above its place, 320 px wide, and stays inside the window. */
+export function menuPlacement(
+  { left, top }: { left: number; top: number },
+  window: { innerWidth: number; innerHeight: number },
+) {
+  return {
+    left: Math.max(8, Math.min(left, window.innerWidth - 328)),
+    bottom: window.innerHeight - top + 8,
+    maxHeight: Math.max(100, Math.min(340, top - 16)),
+  }
+}
