@@ -1,6 +1,12 @@
 /// <reference types="@vitest/browser-playwright" />
 import { onTestFinished } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { cdp, page } from 'vitest/browser'
+
+/** The page as a phone's browser shows it. */
+export async function showPhone() {
+  document.documentElement.classList.add('web-app')
+  await page.viewport(390, 844)
+}
 
 /** The system asks for reduced motion until the test ends. */
 export async function preferReducedMotion() {
@@ -15,6 +21,13 @@ export const touch = {
   press: (...fingers: [x: number, y: number][]) => dispatch('touchStart', fingers),
   move: (...fingers: [x: number, y: number][]) => dispatch('touchMove', fingers),
   lift: () => dispatch('touchEnd', []),
+  /** One finger, in steps as small as a real one's. */
+  async drag(from: [x: number, y: number], to: [x: number, y: number]) {
+    await touch.press(from)
+    for (const part of [0.25, 0.5, 0.75, 1]) {
+      await touch.move([from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part])
+    }
+  },
 }
 
 async function dispatch(type: 'touchStart' | 'touchMove' | 'touchEnd', fingers: [x: number, y: number][]) {

@@ -1,0 +1,134 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { IconButton } from './icon-button.tsx'
+import { useDrawerSwipe } from './use-drawer-swipe.ts'
+import './dialog.css'
+
+type DialogProps = {
+  /** The dialog's accessible name. */
+  title?: string
+  /** Sizes and styles the panel. */
+  className?: string
+  /** Whether the first field gets the focus, or the panel itself. */
+  focusInput?: boolean
+  showClose?: boolean
+  onClose?: () => void
+  /** When the phone user dragged the panel out of view. */
+  onSwipeClose?: () => void
+  children?: ReactNode
+}
+
+/** A modal dialog, where the caller renders it. On a phone it is a sheet that can be dragged down. */
+export function Dialog({
+  title,
+  className = '',
+  focusInput = true,
+  showClose = true,
+  onClose,
+  onSwipeClose = onClose,
+  children,
+}: DialogProps) {
+  useLocale()
+  const panel = useRef<HTMLDivElement>(null)
+  // Read before the content is on the page: a field that focuses itself there would pass for the opener.
+  const [opener] = useState(() => document.activeElement)
+
+  const swipeClose = useRef(onSwipeClose)
+  useLayoutEffect(() => {
+    swipeClose.current = onSwipeClose
+  })
+  useDrawerSwipe(panel, swipeClose)
+
+  const moveFocusInside = useEffectEvent(() => {
+    if (panel.current) focusFirst(panel.current, focusInput)
+  })
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (panel.current) handleKey(event, panel.current, onClose)
+  })
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => moveFocusInside())
+    const listener = (event: KeyboardEvent) => onKeyDown(event)
+    document.addEventListener('keydown', listener, { capture: true })
+    return () => {
+      cancelAnimationFrame(frame)
+      document.removeEventListener('keydown', listener, { capture: true })
+      if (opener instanceof HTMLElement && opener.isConnected) opener.focus()
+    }
+  }, [opener])
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the close button.
+    <div
+      className="overlay"
+      onMouseDown={(event) => {
+        if (event.target !== event.currentTarget) return
+        // The press would take the focus from the opener, which gets it back now.
+        event.preventDefault()
+        onClose?.()
+      }}
+    >
+      <div
+        ref={panel}
+        className={`modal ${className}`}
+        role="dialog"
+        aria-modal="true"
+        aria-label={title}
+        tabIndex={-1}
+      >
+        {children}
+        {showClose && (
+          <IconButton className="modal-close small" title={t('Close')} onClick={() => onClose?.()}>
+            <X size={17} aria-hidden />
+          </IconButton>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** What a dialog shows above itself and what handles its own keys. */
+const popover = '[data-dialog-popover]'
+const openPopover = `${popover}, [popover]:popover-open, [aria-haspopup][aria-expanded="true"], [role="combobox"][aria-expanded="true"]`
+
+const controls = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
+
+/** Controls that Tab reaches, in their order. */
+function tabbable(panel: HTMLElement) {
+  return [...panel.querySelectorAll<HTMLElement>(controls)].filter(
+    (control) => control.tabIndex >= 0 && control.checkVisibility() && !control.closest('[inert]'),
+  )
+}
+
+function focusFirst(panel: HTMLElement, focusInput: boolean) {
+  if (!focusInput) return panel.focus()
+  const marked = panel.querySelector<HTMLElement>('[autofocus]')
+  // React focuses what is marked itself and leaves no mark.
+  if (!marked && panel.contains(document.activeElement) && document.activeElement !== panel) return
+  const reachable = tabbable(panel)
+  const field = reachable.find((control) => control.matches('input, textarea'))
+  const button = reachable.find((control) => control.matches('button'))
+  ;(marked ?? field ?? button ?? panel).focus()
+}
+
+function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => void) | undefined) {
+  if (document.querySelector('[role="alertdialog"]')) return
+  if (event.target instanceof Element && event.target.closest(popover)) return
+
+  if (event.key === 'Escape') {
+    if ([...panel.querySelectorAll(openPopover)].some((element) => element.checkVisibility())) return
+    event.preventDefault()
+    event.stopPropagation()
+    onClose?.()
+  } else if (event.key === 'Tab') {
+    const reachable = tabbable(panel)
+    const focused = document.activeElement
+    const isOutside = focused === panel || !panel.contains(focused)
+    const [edge, target] = event.shiftKey
+      ? [reachable[0], reachable.at(-1)]
+      : [reachable.at(-1), reachable[0]]
+    if (target && !isOutside && focused !== edge) return
+    event.preventDefault()
+    target?.focus()
+  }
+}
