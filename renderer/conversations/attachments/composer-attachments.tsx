@@ -1,0 +1,135 @@
+import { Camera, File, Image, type LucideIcon, Plus } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { moveMenuFocus } from '#renderer/shell/kit/menu-focus.ts'
+import './composer-attachments.css'
+
+type Choosers = Record<'files' | 'images' | 'camera', HTMLInputElement | null>
+
+/** The button beside the composer that attaches files; on a phone it asks first where they come from. */
+export function ComposerAttachments({
+  onFiles,
+  disabled = false,
+}: {
+  onFiles: (files: File[]) => void
+  disabled?: boolean
+}) {
+  useLocale()
+  const isPhone = usePhoneLayout()
+  const button = useRef<HTMLButtonElement>(null)
+  const choosers = useRef<Choosers>({ files: null, images: null, camera: null })
+  const [menu, setMenu] = useState<{ left: number; bottom: number } | null>(null)
+
+  const chooser = (kind: keyof Choosers, label: string) => ({
+    ref: (input: HTMLInputElement | null) => {
+      choosers.current[kind] = input
+    },
+    type: 'file',
+    hidden: true,
+    'aria-label': label,
+    onChange: ({ currentTarget: input }: { currentTarget: HTMLInputElement }) => {
+      const files = [...(input.files ?? [])]
+      // Else the same file could not be chosen again.
+      input.value = ''
+      if (files.length) onFiles(files)
+    },
+  })
+
+  function toggleMenu() {
+    const place = button.current?.getBoundingClientRect()
+    if (menu || !place) return setMenu(null)
+    const left = Math.max(12, Math.min(place.left, innerWidth - 262))
+    setMenu({ left, bottom: innerHeight - place.top + 10 })
+  }
+
+  return (
+    <>
+      <IconButton
+        ref={button}
+        className="attach"
+        title={t('Attach files')}
+        aria-haspopup="menu"
+        aria-expanded={menu !== null}
+        disabled={disabled}
+        // The phone's keyboard would close.
+        onMouseDown={(event) => isPhone && event.preventDefault()}
+        onClick={() => (isPhone ? toggleMenu() : choosers.current.files?.click())}
+      >
+        <Plus aria-hidden />
+      </IconButton>
+      <input {...chooser('files', t('Choose attachment files'))} multiple />
+      <input {...chooser('images', t('Choose attachment images'))} accept="image/*" multiple />
+      <input {...chooser('camera', t('Take attachment photo'))} accept="image/*" capture="environment" />
+      {menu && (
+        <AttachmentMenu
+          place={menu}
+          button={button}
+          onClose={() => setMenu(null)}
+          onChoose={(kind) => {
+            setMenu(null)
+            choosers.current[kind]?.click()
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+type AttachmentMenuProps = {
+  place: { left: number; bottom: number }
+  button: { readonly current: HTMLElement | null }
+  onClose: () => void
+  onChoose: (kind: keyof Choosers) => void
+}
+
+function AttachmentMenu({ place, button, onClose, onChoose }: AttachmentMenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const onPress = ({ target }: Event) => {
+      const isInside = [menu, button].some(
+        ({ current }) => target instanceof Node && current?.contains(target),
+      )
+      if (!isInside) onClose()
+    }
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      onClose()
+      button.current?.focus()
+    }
+    document.addEventListener('pointerdown', onPress, { capture: true })
+    document.addEventListener('keydown', onKey, { capture: true })
+    return () => {
+      document.removeEventListener('pointerdown', onPress, { capture: true })
+      document.removeEventListener('keydown', onKey, { capture: true })
+    }
+  }, [button, onClose])
+
+  const item = (kind: keyof Choosers, Icon: LucideIcon, label: string) => (
+    <button type="button" role="menuitem" onClick={() => onChoose(kind)}>
+      <Icon aria-hidden />
+      {label}
+    </button>
+  )
+  return createPortal(
+    <div
+      ref={menu}
+      className="attachment-menu"
+      role="menu"
+      aria-label={t('Add attachment')}
+      data-dialog-popover
+      style={place}
+      onKeyDown={(event) => {
+        if (moveMenuFocus(event.currentTarget, event.key)) event.preventDefault()
+      }}
+    >
+      {item('images', Image, t('Attach Image'))}
+      {item('camera', Camera, t('Take Photo'))}
+      {item('files', File, t('Choose File'))}
+    </div>,
+    document.body,
+  )
+}
