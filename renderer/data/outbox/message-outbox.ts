@@ -5,7 +5,7 @@ import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
 import type { BeforeSubmit } from '../runs.ts'
 import type { ClientContext } from './client-context.ts'
-import { botOfPath, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
+import { isBotConversation, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
 
 type OutboxOptions = {
   storage: QueueStorage<OutboxEntry>
@@ -190,7 +190,7 @@ export function createMessageOutbox({
     if (stored) {
       adopt(entry, stored)
       if (stored.state === 'failed') throw new AnswerError('Message submission failed', 409)
-    } else if (botOfPath(entry.path)) {
+    } else if (isBotConversation(entry.path)) {
       // Another tab has delivered it, or the browser has dropped its storage. The runtime knows which.
       entry.nativeAttempted = true
       await storage.put(entry)
@@ -265,7 +265,7 @@ export function createMessageOutbox({
     try {
       const stored = await storage.load(user)
       for (const entry of stored) {
-        if (entry.nativeAttempted !== undefined || !botOfPath(entry.path)) continue
+        if (entry.nativeAttempted !== undefined || !isBotConversation(entry.path)) continue
         entry.nativeAttempted = true
         await storage.update(entry, { nativeAttempted: true })
       }

@@ -29,9 +29,12 @@ export type OutboxEntry = {
 
 const botMessages = /^\/bots\/([^/]+)\/messages$/
 
+/** Whether a conversation is with a bot and not with the insights assistant. */
+export const isBotConversation = (path: string) => botMessages.test(path)
+
 /** Whether a request is a message, which goes through the outbox. */
 export function isMessagePost(path: string, method: string) {
-  return method === 'POST' && (path === '/insights' || botMessages.test(path))
+  return method === 'POST' && (path === '/insights' || isBotConversation(path))
 }
 
 /** The bot that a conversation path leads to; nothing for the insights assistant. */

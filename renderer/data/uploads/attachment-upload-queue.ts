@@ -270,7 +270,8 @@ export function createAttachmentUploadQueue({
       const key = keyOf({ owner: user, id })
       const done = completed.get(key)
       if (done) return done
-      const entry = entries.get(key)
+      // Another tab may have begun the upload.
+      const entry = entries.get(key) ?? (await storage.read({ owner: user, id }))
       if (entry) {
         await prepareEntry(entry)
         return completed.get(key) ?? sendOriginal(entry)
