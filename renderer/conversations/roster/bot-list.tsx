@@ -1,0 +1,198 @@
+import { Plus } from 'lucide-react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { toast } from 'sonner'
+import type { Bot } from '#common/records/bot.ts'
+import { api } from '#renderer/data/api.ts'
+import { shortcutModifier } from '#renderer/data/platform.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { type MenuAnchor, menuAnchor } from '#renderer/shell/kit/context-menu.tsx'
+import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { MobileAnimatedList } from '#renderer/shell/kit/mobile-animated-list.tsx'
+import { useOperation } from '#renderer/shell/kit/use-operation.ts'
+import { BotMenu } from './bot-menu.tsx'
+import { conversationLine } from './conversation-line.ts'
+import { deleteBot } from './delete-bot.ts'
+import { DeleteBotDialog } from './delete-bot-dialog.tsx'
+import { RenameBotDialog } from './rename-bot-dialog.tsx'
+import { sidebarGroups } from './roster-order.ts'
+import './bot-list.css'
+
+type BotListProps = {
+  /** In the order they are shown, pinned or not. */
+  bots: readonly Bot[]
+  loading?: boolean
+  /** The bot whose conversation is open. */
+  selected: string | null
+  /** What the user has written to each bot and not sent. */
+  drafts: Readonly<Record<string, string>>
+  avatar: (bot: Bot) => ReactNode
+  onSelect: (id: string | null) => void
+  /** What the service has accepted; null when the bot is gone. */
+  onChange: (id: string, fields: Partial<Bot> | null) => void
+  onError: (error: unknown) => void
+  onNew: () => void
+}
+
+/** The user's bots in the sidebar: pinned ones as tiles, the others with a line of their conversation. */
+export function BotList({
+  bots,
+  loading = false,
+  selected,
+  drafts,
+  avatar,
+  onSelect,
+  onChange,
+  onError,
+  onNew,
+}: BotListProps) {
+  useLocale()
+  const [menu, setMenu] = useState<{ bot: Bot; anchor: MenuAnchor } | null>(null)
+  const [dialog, setDialog] = useState<{ bot: Bot; kind: 'rename' | 'delete' } | null>(null)
+  const [removed, setRemoved] = useState<ReadonlySet<string>>(new Set())
+  const operation = useOperation()
+  const { pinned, others } = sidebarGroups(bots, removed)
+  const visible = [...pinned, ...others]
+
+  async function change(bot: Bot, request: Promise<unknown>, fields: Partial<Bot>) {
+    try {
+      await request
+      onChange(bot.id, fields)
+    } catch (error) {
+      onError(error)
+    }
+  }
+
+  const mark = (bot: Bot, unread: 0 | 1) =>
+    change(bot, api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST'), { unread })
+
+  const pin = (bot: Bot) => {
+    const fields = { pinned: !bot.pinned }
+    return change(bot, api(requestPath('bots', bot.id), 'PATCH', fields), fields)
+  }
+
+  function select(bot: Bot) {
+    onSelect(bot.id)
+    if (bot.id === selected) void mark(bot, 0)
+  }
+
+  function openDialog(bot: Bot, kind: 'rename' | 'delete') {
+    operation.clearError()
+    setDialog({ bot, kind })
+  }
+
+  async function remove({ id, name }: Bot) {
+    setRemoved((ids) => new Set(ids).add(id))
+    setDialog(null)
+    if (id === selected) onSelect(visible.find((bot) => bot.id !== id)?.id ?? null)
+    try {
+      await deleteBot(id, t('Couldn’t confirm deletion. Refresh before trying again.'))
+      onChange(id, null)
+    } catch (error) {
+      setRemoved((ids) => new Set([...ids].filter((other) => other !== id)))
+      toast.error(t('Could not delete {{v0}}. It has been restored.', { v0: name }))
+      onError(error)
+    }
+  }
+
+  /** What a tile and a row have in common. */
+  const entry = (bot: Bot) => {
+    const openMenu = (event: MouseEvent<HTMLElement> | KeyboardEvent<HTMLElement>) => {
+      const anchor = menuAnchor(event)
+      if (!anchor) return
+      event.preventDefault()
+      setMenu({ bot, anchor })
+    }
+    return {
+      type: 'button',
+      'aria-current': bot.id === selected || undefined,
+      'data-menu-open': menu?.bot.id === bot.id || undefined,
+      onClick: () => select(bot),
+      onContextMenu: openMenu,
+      onKeyDown: openMenu,
+    } as const
+  }
+
+  return (
+    <section className="bot-list">
+      <header>
+        <h2>{t('Bots')}</h2>
+        <IconButton
+          className="small"
+          title={t('New bot ({{v0}}N)', { v0: shortcutModifier })}
+          aria-label={t('New bot')}
+          onClick={onNew}
+        >
+          <Plus aria-hidden />
+        </IconButton>
+      </header>
+      <nav aria-label={t('Bot list')}>
+        {loading && (
+          <div className="loading">
+            <LoadingSpinner label={t('Loading bots')} size={24} />
+          </div>
+        )}
+        {pinned.length > 0 && (
+          <MobileAnimatedList allSizes as="ul" className="pinned" aria-label={t('Pinned Bots')}>
+            {pinned.map((bot) => (
+              <li key={bot.id}>
+                <button {...entry(bot)} title={bot.name} aria-label={bot.name}>
+                  <span className="picture">
+                    {avatar(bot)}
+                    {bot.unread > 0 && <UnreadDot />}
+                  </span>
+                  <span className="name">{bot.name}</span>
+                </button>
+              </li>
+            ))}
+          </MobileAnimatedList>
+        )}
+        {others.length > 0 && (
+          <MobileAnimatedList allSizes as="ul" className="others">
+            {others.map((bot) => (
+              <li key={bot.id}>
+                <button {...entry(bot)}>
+                  {avatar(bot)}
+                  <span className="name">{bot.name}</span>
+                  <span className="line">{conversationLine(bot, drafts[bot.id])}</span>
+                  {bot.unread > 0 && <UnreadDot />}
+                </button>
+              </li>
+            ))}
+          </MobileAnimatedList>
+        )}
+        {visible.length === 0 && <p>{t('Your bots will appear here.')}</p>}
+      </nav>
+      {menu && (
+        <BotMenu
+          {...menu}
+          onPin={() => void pin(menu.bot)}
+          onMark={() => void mark(menu.bot, menu.bot.unread > 0 ? 0 : 1)}
+          onRename={() => openDialog(menu.bot, 'rename')}
+          onDelete={() => openDialog(menu.bot, 'delete')}
+          onClose={() => setMenu(null)}
+        />
+      )}
+      {dialog?.kind === 'rename' && (
+        <RenameBotDialog
+          bot={dialog.bot}
+          operation={operation}
+          onRenamed={(name) => onChange(dialog.bot.id, { name })}
+          onClose={() => setDialog(null)}
+        />
+      )}
+      {dialog?.kind === 'delete' && (
+        <DeleteBotDialog
+          name={dialog.bot.name}
+          onConfirm={() => void operation.run(() => remove(dialog.bot))}
+          onClose={() => setDialog(null)}
+        />
+      )}
+    </section>
+  )
+}
+
+export function UnreadDot() {
+  return <i className="unread-dot" role="img" aria-label={t('Unread activity')} />
+}

@@ -1,0 +1,15 @@
+import type { Bot } from '#common/records/bot.ts'
+import { api } from '#renderer/data/api.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+
+/** Resolves once the bot is gone, also when only the answer to its deletion was lost. */
+export async function deleteBot(id: string, unconfirmed?: string) {
+  try {
+    await api(requestPath('bots', id), 'DELETE', undefined, { timeoutMs: 8000 })
+  } catch (refusal) {
+    const bots = await api<Bot[]>('/bots', 'GET', undefined, { timeoutMs: 5000 }).catch((failure) => {
+      throw unconfirmed ? new Error(unconfirmed, { cause: failure }) : failure
+    })
+    if (bots.some((bot) => bot.id === id)) throw refusal
+  }
+}

@@ -1,0 +1,88 @@
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { focusFirstItem, moveByKey } from './menu-keys.ts'
+import './context-menu.css'
+
+/** Where a menu opens, and the control that gets the focus back. */
+export type MenuAnchor = { x: number; y: number; opener: HTMLElement }
+
+/** The anchor of a right click, of the context menu key or of Shift+F10; of any other event none. */
+export function menuAnchor(event: MouseEvent<HTMLElement> | KeyboardEvent<HTMLElement>): MenuAnchor | null {
+  const opener = event.currentTarget
+  if (event.type === 'contextmenu' && 'clientX' in event)
+    return { x: event.clientX, y: event.clientY, opener }
+  if (!('key' in event) || !(event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10')))
+    return null
+  const { left, bottom } = opener.getBoundingClientRect()
+  return { x: left + 20, y: bottom, opener }
+}
+
+const margin = 8
+const keepInside = (wish: number, size: number, room: number) =>
+  Math.max(margin, Math.min(wish, room - size - margin))
+
+type ContextMenuProps = { label: string; anchor: MenuAnchor; onClose: () => void; children: ReactNode }
+
+/** The menu of a thing in a list. Its entries are buttons with the role "menuitem"; choosing one closes it. */
+export function ContextMenu({ label, anchor, onClose, children }: ContextMenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  const { x, y, opener } = anchor
+
+  useLayoutEffect(() => {
+    if (!menu.current) return
+    const { offsetWidth, offsetHeight, style } = menu.current
+    style.left = `${keepInside(x, offsetWidth, innerWidth)}px`
+    style.top = `${keepInside(y, offsetHeight, innerHeight)}px`
+    focusFirstItem(menu.current)
+  }, [x, y])
+
+  const closeFromOutside = useEffectEvent((event: Event) => {
+    if (!(event.target instanceof Node && menu.current?.contains(event.target))) onClose()
+  })
+  useEffect(() => {
+    const controller = new AbortController()
+    const options = { capture: true, signal: controller.signal }
+    for (const type of ['pointerdown', 'scroll', 'resize']) {
+      window.addEventListener(type, (event) => closeFromOutside(event), options)
+    }
+    return () => controller.abort()
+  }, [])
+
+  function leave() {
+    opener.focus({ preventScroll: true })
+    onClose()
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    event.stopPropagation()
+    if (event.key === 'Escape' || event.key === 'Tab') leave()
+    else if (!moveByKey(event.currentTarget, event.key)) return
+    event.preventDefault()
+  }
+
+  return createPortal(
+    <div
+      ref={menu}
+      className="context-menu"
+      role="menu"
+      tabIndex={-1}
+      aria-label={label}
+      data-dialog-popover
+      onKeyDown={onKeyDown}
+      // Before the entry acts: a dialog that it opens then gives the focus back to the right place.
+      onClickCapture={(event) => event.target instanceof Element && event.target.closest('button') && leave()}
+      onContextMenu={(event) => event.preventDefault()}
+    >
+      {children}
+    </div>,
+    document.body,
+  )
+}
