@@ -9,7 +9,14 @@ export type BuildSettings = {
   sourceCommit: string
   /** Token of the product-analytics project; empty switches analytics off. */
   analyticsToken: string
+  /** Takes the events. */
   analyticsHost: string
+  /** Shows them to people. */
+  analyticsWebHost: string
+  /** The project's page there, which lists sessions and their recordings. */
+  analyticsProjectUrl: string
+  /** E-mail addresses of accounts that are never tracked, in lower case. */
+  analyticsExcludedEmails: string[]
 }
 
 declare const __BUILD_SETTINGS__: BuildSettings | undefined
@@ -21,6 +28,9 @@ export const defaultBuildSettings: BuildSettings = {
   sourceCommit: '0'.repeat(40),
   analyticsToken: '',
   analyticsHost: '',
+  analyticsWebHost: '',
+  analyticsProjectUrl: '',
+  analyticsExcludedEmails: [],
 }
 
 /** Programs that run straight from the source (the local service, tests) get the defaults. */

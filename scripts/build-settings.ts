@@ -10,6 +10,10 @@ export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSe
     sourceCommit: currentCommit() ?? defaultBuildSettings.sourceCommit,
     analyticsToken: env.TANDELO_ANALYTICS_TOKEN ?? '',
     analyticsHost: env.TANDELO_ANALYTICS_HOST ?? '',
+    analyticsWebHost: env.TANDELO_ANALYTICS_WEB_HOST ?? '',
+    analyticsProjectUrl: (env.TANDELO_ANALYTICS_PROJECT_URL ?? '').replace(/\/$/, ''),
+    analyticsExcludedEmails:
+      (env.TANDELO_ANALYTICS_EXCLUDED_EMAILS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [],
   }
 }
 
