@@ -2,24 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job } from '#common/records/job.ts'
+import type { RunStreamEvent } from '#common/run-stream/run-stream-event.ts'
 import type { ServiceContext } from '../context.ts'
 import { composeMessage, saveMessage } from '../conversations.ts'
 import { attachmentOf, type StoredFile } from '../stored-files.ts'
 import type { Account } from '../world.ts'
 
-/** What a run's stream tells. Clients ignore events of other bots and runs. */
-export type RunEvent = { bot_id: string; run_id: string } & (
-  | { type: 'message'; message: ChatMessage }
-  | { type: 'typing'; started_at: string }
-  | { type: 'tool_call'; call_id: string; phase: 'start' | 'finish'; description?: string }
-  | {
-      type: 'worker_activity'
-      call_id: string
-      phase: 'start' | 'finish'
-      activity?: string
-      generated_at: string
-    }
-)
+export type RunEvent = RunStreamEvent
 
 type Running = {
   account: Account
