@@ -1,5 +1,6 @@
 import { AnswerError } from './answer-error.ts'
 import type { Attachment } from './records/attachment.ts'
+import { requestPath } from './request-path.ts'
 
 /** What tells one attachment from the others; each record of it holds at least one of the three. */
 type AttachmentIdentity = { attachment_id?: string; id?: string; path?: string }
@@ -28,7 +29,7 @@ export function attachmentUploadUrl(
   file: AttachmentIdentity & Pick<Attachment, 'name' | 'mimeType' | 'size'>,
   preview = false,
 ) {
-  const route = `${base}/v2/bots/${encodeURIComponent(bot)}/attachments/${attachmentId(file)}`
+  const route = base + requestPath('v2', 'bots', bot, 'attachments', attachmentId(file))
   const mime = file.mimeType || 'application/octet-stream'
   const query = `name=${encodeURIComponent(file.name)}&size=${file.size}&mime=${encodeURIComponent(mime)}`
   return `${route}${preview ? '/preview' : ''}?${query}`
