@@ -1,0 +1,81 @@
+import { toast } from 'sonner'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { mount } from '#renderer/mount.test-support.ts'
+import { showPhone, touch } from '#renderer/phone.test-support.ts'
+import '#renderer/styles/layers.css'
+import { hapticsKey, mobileFeedback } from './mobile-feedback.ts'
+import { Toaster } from './toaster.tsx'
+
+const shown = (text: string) => page.getByRole('listitem').filter({ hasText: text })
+
+afterEach(() => {
+  toast.dismiss()
+  delete document.documentElement.dataset.theme
+  vi.restoreAllMocks()
+})
+
+test('a toast follows the theme, with its action in inverted colours', async () => {
+  await page.viewport(1280, 840)
+  const retry = vi.fn()
+  mount(<Toaster />)
+  toast.error('Not saved', { action: { label: 'Retry', onClick: retry } })
+  await expect.element(shown('Not saved')).toHaveAttribute('data-mounted', 'true')
+  const action = page.getByText('Retry')
+  const colours = new Set<string>()
+  for (const theme of ['light', 'dark']) {
+    document.documentElement.dataset.theme = theme
+    const [surface, button] = [shown('Not saved'), action].map((part) => getComputedStyle(part.element()))
+    expect([button?.color, button?.backgroundColor]).toEqual([surface?.backgroundColor, surface?.color])
+    colours.add(String(surface?.backgroundColor))
+  }
+  expect(colours.size).toBe(2)
+  await userEvent.click(action)
+  expect(retry).toHaveBeenCalledOnce()
+})
+
+test('a host with an id shows its own toasts only', async () => {
+  mount(
+    <>
+      <Toaster />
+      <Toaster id="browser" offset={{ top: 4 }} />
+    </>,
+  )
+  toast('For everyone')
+  toast('For the browser', { toasterId: 'browser' })
+  await expect.element(shown('For everyone')).toBeVisible()
+  await expect.element(shown('For the browser')).toBeVisible()
+  const hosts = ['For everyone', 'For the browser'].map((text) => shown(text).element().parentElement)
+  expect(hosts[0]).not.toBe(hosts[1])
+})
+
+test('a finger sends a toast away upwards, not downwards', async () => {
+  await showPhone()
+  mount(<Toaster />)
+  toast('Swipe me')
+  await expect.element(shown('Swipe me')).toHaveAttribute('data-mounted', 'true')
+  const place = () => shown('Swipe me').element().getBoundingClientRect()
+  await expect.poll(() => Math.round(place().top)).toBe(12)
+  expect([place().left, innerWidth - place().right]).toEqual([16, 16])
+  await touch.drag([195, 30], [195, 130])
+  await touch.lift()
+  await expect.element(shown('Swipe me')).toHaveAttribute('data-removed', 'false')
+  await expect.poll(() => Math.round(place().top)).toBe(12)
+  await touch.drag([195, 40], [195, -40])
+  await touch.lift()
+  await expect.element(shown('Swipe me')).not.toBeInTheDocument()
+})
+
+test.each([
+  ['by default', null, 'visible', 1],
+  ['when wanted', 'true', 'visible', 1],
+  ['not when turned off', 'false', 'visible', 0],
+  ['not while the page is hidden', null, 'hidden', 0],
+] as const)('phones tick %s', (_, preference, visibility, ticks) => {
+  const vibrate = vi.spyOn(navigator, 'vibrate').mockReturnValue(true)
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(visibility)
+  if (preference) localStorage.setItem(hapticsKey, preference)
+  mobileFeedback()
+  localStorage.removeItem(hapticsKey)
+  expect(vibrate.mock.calls).toEqual(Array(ticks).fill([10]))
+})

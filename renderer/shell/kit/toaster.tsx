@@ -1,0 +1,37 @@
+import { CircleCheck, Info, LoaderCircle, OctagonX, TriangleAlert } from 'lucide-react'
+import { Toaster as Host, type ToasterProps } from 'sonner'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import './toaster.css'
+
+const icons = {
+  success: <CircleCheck size={16} aria-hidden />,
+  info: <Info size={16} aria-hidden />,
+  warning: <TriangleAlert size={16} aria-hidden />,
+  error: <OctagonX size={16} aria-hidden />,
+  loading: <LoaderCircle size={16} aria-hidden />,
+}
+
+/**
+ * Where toasts appear. The page's root mounts one; a view that covers the window may mount another with an `id`
+ * of its own, which shows only the toasts posted with that id.
+ */
+export function Toaster(settings: ToasterProps) {
+  useLocale()
+  return (
+    <Host
+      theme="dark"
+      position="top-center"
+      offset={{ top: 48 }}
+      mobileOffset={{ top: 'calc(env(safe-area-inset-top, 0px) + 12px)', left: 16, right: 16 }}
+      swipeDirections={['top', 'left', 'right']}
+      duration={12_000}
+      gap={8}
+      className="app-toaster"
+      icons={icons}
+      containerAriaLabel={t('Notifications')}
+      // The look is ours alone: toaster.css
+      toastOptions={{ unstyled: true }}
+      {...settings}
+    />
+  )
+}
