@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { mount } from '#renderer/mount.test-support.ts'
+import { preferReducedMotion } from '#renderer/phone.test-support.ts'
+import '#renderer/styles/layers.css'
+import { MobileAnimatedList } from './mobile-animated-list.tsx'
+import { MobileLibrarySearch } from './mobile-library-search.tsx'
+import { MobileSheetHeader } from './mobile-sheet-header.tsx'
+
+function list(names: string[], options: { allSizes?: boolean; enabled?: boolean } = {}) {
+  return (
+    <MobileAnimatedList as="ul" aria-label="Names" {...options}>
+      {names.map((name) => (
+        <li key={name}>
+          <button type="button">{name}</button>
+        </li>
+      ))}
+    </MobileAnimatedList>
+  )
+}
+
+beforeEach(() => page.viewport(390, 844))
+
+/** The animation learns where things stand after the first two frames. */
+async function measured() {
+  await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  await new Promise((resolve) => setTimeout(resolve))
+}
+
+test('an item that left is still seen for a moment, but can’t be used', async () => {
+  const { place, render } = mount(list(['Aiko', 'Jonas', 'Mira']))
+  await measured()
+  render(list(['Aiko', 'Mira', 'Priya']))
+  const leaving = () => [...place.querySelectorAll('li')].find((item) => item.textContent === 'Jonas')
+  await expect.poll(leaving).toBeDefined()
+  await expect.poll(() => [leaving()?.inert, leaving()?.ariaHidden]).toEqual([true, 'true'])
+  const [effect] = leaving()?.getAnimations() ?? []
+  expect(effect?.effect?.getTiming()).toMatchObject({
+    duration: 300,
+    easing: 'cubic-bezier(0.22, 1, 0.36, 1)',
+  })
+  await expect.poll(leaving).toBeUndefined()
+  expect(place.textContent).toBe('AikoMiraPriya')
+})
+
+test.each([
+  ['on the phone', 760, {}, false, true],
+  ['not in a wide window', 761, {}, false, false],
+  ['in a wide window when asked to', 1280, { allSizes: true }, false, true],
+  ['not when turned off', 390, { enabled: false }, false, false],
+  ['not with reduced motion', 390, { allSizes: true }, true, false],
+])('a list moves its items: %s', async (_, width, options, reduced, moves) => {
+  await page.viewport(width, 844)
+  if (reduced) await preferReducedMotion()
+  const { place, render } = mount(list(['Aiko', 'Jonas'], options))
+  await measured()
+  render(list(['Aiko'], options))
+  await new Promise(requestAnimationFrame)
+  expect(place.querySelectorAll('li').length).toBe(moves ? 2 : 1)
+})
+
+test('the search field takes the place of the header’s controls and gives it back', async () => {
+  const [onQuery, onClose] = [vi.fn(), vi.fn()]
+  const header = (active: boolean, enabled = true) => (
+    <MobileLibrarySearch query="ab" {...{ active, enabled, onQuery, onClose }}>
+      <button type="button">Filter</button>
+    </MobileLibrarySearch>
+  )
+  const { place, render } = mount(header(false))
+  const control = page.getByRole('button', { name: 'Filter' })
+  const field = page.getByRole('searchbox', { name: 'Search' })
+  expect([control.query() !== null, field.query() !== null]).toEqual([true, false])
+
+  render(header(true))
+  expect([control.query() !== null, field.query() !== null]).toEqual([false, true])
+  expect(document.activeElement).toBe(field.element())
+  await userEvent.keyboard('c')
+  expect(onQuery).toHaveBeenLastCalledWith('abc')
+  await userEvent.keyboard('{Escape}')
+  await userEvent.click(page.getByRole('button', { name: 'Close search' }))
+  expect(onClose).toHaveBeenCalledTimes(2)
+
+  render(header(false))
+  await expect.poll(() => document.activeElement).toBe(document.body)
+  render(header(true, false))
+  expect(place.innerHTML).toBe('<button type="button">Filter</button>')
+})
+
+test('a sheet’s header keeps its buttons at the edges, also without a title', async () => {
+  const { place, render } = mount(
+    <MobileSheetHeader title="Assignee" confirmLabel="Save" onClose={vi.fn()} onConfirm={vi.fn()} />,
+  )
+  const edges = () => {
+    const boxes = [...place.querySelectorAll('button')].map((button) => button.getBoundingClientRect())
+    return [boxes[0]?.left, boxes[1]?.right]
+  }
+  const withTitle = edges()
+  await expect.element(page.getByRole('button', { name: 'Close' })).toBeVisible()
+  render(
+    <MobileSheetHeader
+      backLabel="Back to people"
+      confirmLabel="Save"
+      onClose={vi.fn()}
+      onConfirm={vi.fn()}
+    />,
+  )
+  expect(edges()).toEqual(withTitle)
+  await expect.element(page.getByRole('button', { name: 'Back to people' })).toBeVisible()
+})

@@ -1,0 +1,66 @@
+import { Search, X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { IconButton } from './icon-button.tsx'
+import './mobile-library-search.css'
+
+type MobileLibrarySearchProps = {
+  enabled?: boolean
+  /** The search field stands in place of the header's controls. */
+  active: boolean
+  query: string
+  onQuery: (text: string) => void
+  onClose: () => void
+  children?: ReactNode
+}
+
+/** The phone's top bar, whose controls give way to a search field. */
+export function MobileLibrarySearch({
+  enabled = true,
+  active,
+  query,
+  onQuery,
+  onClose,
+  children,
+}: MobileLibrarySearchProps) {
+  useLocale()
+  const input = useRef<HTMLInputElement>(null)
+  const isOpen = enabled && active
+
+  useEffect(() => {
+    if (!isOpen) return
+    const field = input.current
+    field?.focus()
+    return () => field?.blur()
+  }, [isOpen])
+
+  if (!enabled) return children
+  return (
+    <div className="mobile-library-search" data-active={active}>
+      <div className="controls" inert={active} aria-hidden={active}>
+        {children}
+      </div>
+      <div className="search" inert={!active} aria-hidden={!active}>
+        <label>
+          <Search size={20} aria-hidden />
+          <input
+            ref={input}
+            type="search"
+            aria-label={t('Search')}
+            placeholder={t('Search…')}
+            autoComplete="off"
+            autoCapitalize="off"
+            value={query}
+            onChange={({ target }) => onQuery(target.value)}
+            onKeyDown={({ key }) => {
+              if (key === 'Escape') onClose()
+            }}
+          />
+        </label>
+        <IconButton title={t('Close search')} onClick={onClose}>
+          <X size={22} aria-hidden />
+        </IconButton>
+      </div>
+    </div>
+  )
+}
