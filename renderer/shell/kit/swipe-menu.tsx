@@ -1,0 +1,123 @@
+import { Trash2 } from 'lucide-react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { t } from '#renderer/data/texts.ts'
+import { moveMenuFocus } from './menu-focus.ts'
+import './swipe-menu.css'
+
+export type SwipeAction = { label: string; icon: ReactNode; onSelect: () => void; disabled?: boolean }
+
+type SwipeMenuProps = {
+  label: string
+  position: { x: number; y: number }
+  /** Shown above the entries; the style then places the menu. */
+  preview?: ReactNode
+  actions: SwipeAction[]
+  deleting: boolean
+  onDelete: () => void
+  onClose: () => void
+}
+
+/** What a long press or a right click on a row opens. */
+export function SwipeMenu({
+  label,
+  position,
+  preview,
+  actions,
+  deleting,
+  onDelete,
+  onClose,
+}: SwipeMenuProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  const close = useEffectEvent(() => onClose())
+
+  useEffect(() => {
+    const opener = document.activeElement
+    if (menu.current) moveMenuFocus(menu.current, 'Home')
+    const onResize = () => close()
+    window.addEventListener('resize', onResize)
+    return () => {
+      window.removeEventListener('resize', onResize)
+      if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true })
+    }
+  }, [])
+
+  function onKeyDown(event: KeyboardEvent) {
+    event.stopPropagation()
+    if (event.key === 'Escape' || event.key === 'Tab') onClose()
+    else if (!menu.current || !moveMenuFocus(menu.current, event.key)) return
+    event.preventDefault()
+  }
+
+  const choose = (act: () => void) => () => {
+    onClose()
+    act()
+  }
+  // The row would take what happens here for its own: events follow the component tree.
+  const keep = (event: SyntheticEvent) => event.stopPropagation()
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard closes the menu with Escape.
+    <div
+      className="meeting-context-backdrop"
+      data-dialog-popover
+      onPointerDown={(event) => {
+        event.stopPropagation()
+        if (event.target === event.currentTarget) onClose()
+      }}
+      onPointerMove={keep}
+      onPointerUp={keep}
+      onClick={keep}
+      onFocus={keep}
+      onBlur={keep}
+      onContextMenu={(event) => {
+        event.stopPropagation()
+        event.preventDefault()
+      }}
+      onKeyDown={onKeyDown}
+    >
+      <div
+        className={preview ? 'meeting-context-menu bot-preview-menu' : 'meeting-context-menu'}
+        role="dialog"
+        aria-label={label}
+        style={preview ? undefined : { left: position.x, top: position.y }}
+      >
+        {preview}
+        <div ref={menu} role="menu" aria-label={label}>
+          {actions.map((action) => (
+            <button
+              key={action.label}
+              type="button"
+              role="menuitem"
+              tabIndex={-1}
+              disabled={action.disabled}
+              onClick={choose(action.onSelect)}
+            >
+              {action.label}
+              {action.icon}
+            </button>
+          ))}
+          <button
+            type="button"
+            role="menuitem"
+            tabIndex={-1}
+            className="delete"
+            disabled={deleting}
+            onClick={choose(onDelete)}
+          >
+            {t('Delete')}
+            <Trash2 size={20} aria-hidden />
+          </button>
+        </div>
+      </div>
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,205 @@
+import { Hash, Trash2 } from 'lucide-react'
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { mobileFeedback } from './mobile-feedback.ts'
+import { type SwipeAction, SwipeMenu } from './swipe-menu.tsx'
+import { useSwipeRow } from './use-swipe-row.ts'
+import './swipe-reference.css'
+
+export type { SwipeAction }
+
+type SwipeReferenceProps = {
+  children: ReactNode
+  /** Whether the composer already refers to the item. */
+  referenced?: boolean
+  disabled?: boolean
+  onReference?: () => void
+  /** Enables the swipe to the left and the menu. The caller reports a failure. */
+  onDelete?: () => Promise<unknown>
+  /** The item's noun or name, for accessible names. */
+  itemLabel?: string
+  /** Makes this a bot's row: a swipe to the right reveals this action. */
+  leadingAction?: SwipeAction
+  /** Revealed beside the delete button. */
+  trailingAction?: SwipeAction
+  menuActions?: SwipeAction[]
+  /** Shown at the top of the menu. */
+  preview?: ReactNode
+  menuLabel?: string
+}
+
+/** A list row with the phone's swipes, a long-press menu, and the same by keyboard. */
+export function SwipeReference({
+  children,
+  referenced = false,
+  disabled = false,
+  onReference,
+  onDelete,
+  itemLabel = 'meeting',
+  leadingAction,
+  trailingAction,
+  menuActions = [],
+  preview,
+  menuLabel,
+}: SwipeReferenceProps) {
+  useLocale()
+  const row = useRef<HTMLDivElement>(null)
+  const [menu, setMenu] = useState<{ x: number; y: number }>()
+  const [deleting, setDeleting] = useState(false)
+  const isBotRow = leadingAction !== undefined
+  const swipe = useSwipeRow({
+    row,
+    isBotRow,
+    disabled,
+    canDelete: onDelete !== undefined,
+    isBlocked: menu !== undefined || deleting,
+    onReference,
+    onHold: openMenu,
+  })
+  const { offset, opened } = swipe
+
+  function openMenu(x: number, y: number) {
+    swipe.handOver()
+    mobileFeedback()
+    setMenu({
+      x: Math.max(12, Math.min(innerWidth - 244, x)),
+      y: Math.max(12, Math.min(innerHeight - 80, y)),
+    })
+  }
+
+  function closeMenu() {
+    setMenu(undefined)
+    swipe.acceptClicks()
+  }
+
+  async function remove() {
+    if (deleting || !onDelete) return
+    setDeleting(true)
+    try {
+      await onDelete()
+    } catch {
+      // The list that the row stands in tells why it is still there.
+    }
+    setDeleting(false)
+    swipe.rest()
+  }
+
+  function onContextMenu(event: MouseEvent) {
+    if (!onDelete) return
+    event.preventDefault()
+    if (!deleting && !menu) openMenu(event.clientX, event.clientY)
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    swipe.acceptClicks()
+    if (event.key === 'Escape') {
+      swipe.rest()
+    } else if (
+      onDelete &&
+      !deleting &&
+      (event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10'))
+    ) {
+      event.preventDefault()
+      const { left, top } = event.currentTarget.getBoundingClientRect()
+      openMenu(left + 24, top + 24)
+    }
+  }
+
+  /** A side that the keyboard opened closes behind it. */
+  function onBlur({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
+    if (opened && relatedTarget && !currentTarget.contains(relatedTarget)) swipe.rest()
+  }
+
+  const actionButton = (action: SwipeAction, side: 'left' | 'right', className: string) => (
+    <button
+      type="button"
+      className={className}
+      data-swipe-button
+      aria-label={t('{{v0}} {{v1}}', { v0: action.label, v1: itemLabel })}
+      tabIndex={opened === side ? 0 : -1}
+      disabled={disabled || action.disabled}
+      onFocus={() => swipe.open(side)}
+      onClick={() => {
+        swipe.rest()
+        mobileFeedback()
+        action.onSelect()
+      }}
+    >
+      {action.icon}
+    </button>
+  )
+
+  const progress = (from: number, distance: number, travel: number) =>
+    Math.max(0, Math.min(1, (travel - from) / distance))
+  const classes = {
+    'swipe-reference': true,
+    'swipe-chat-actions': isBotRow,
+    'swipe-meeting': onDelete,
+    'swipe-dragging': swipe.isDragging,
+    'swipe-delete-open': opened === 'left',
+    'swipe-active': offset > 0,
+    'swipe-ready': offset >= 72,
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the row inside is the control; this adds to it.
+    <div
+      ref={row}
+      className={Object.entries(classes)
+        .filter(([, isOn]) => isOn)
+        .map(([name]) => name)
+        .join(' ')}
+      style={{
+        '--reference-progress': progress(24, 48, offset),
+        '--delete-progress': progress(24, 48, -offset),
+        '--pin-progress': progress(80, 64, -offset),
+        '--reference-reveal-width': `${Math.max(0, offset)}px`,
+        '--swipe-left-inset': `${swipe.leftInset}px`,
+      }}
+      {...swipe.handlers}
+      onContextMenu={onContextMenu}
+      onKeyDown={onKeyDown}
+      onBlur={onBlur}
+    >
+      <div className="swipe-content" style={{ transform: offset ? `translateX(${offset}px)` : undefined }}>
+        {children}
+      </div>
+      {leadingAction ? (
+        actionButton(leadingAction, 'right', 'swipe-read-button')
+      ) : (
+        <span className="swipe-reference-label" aria-hidden>
+          <Hash size={22} />
+          {referenced ? t('Unreference') : t('Reference')}
+        </span>
+      )}
+      {trailingAction && actionButton(trailingAction, 'left', 'swipe-pin-button')}
+      {onDelete && (
+        <button
+          type="button"
+          className="swipe-delete-button"
+          data-swipe-button
+          aria-label={t('Delete {{v0}}', { v0: itemLabel })}
+          aria-busy={deleting}
+          disabled={deleting}
+          onFocus={() => swipe.open('left')}
+          onClick={remove}
+        >
+          <Trash2 size={22} aria-hidden />
+        </button>
+      )}
+      {menu && (
+        <SwipeMenu
+          label={
+            menuLabel ?? t('{{v0}} options', { v0: itemLabel === 'action' ? t('Action') : t('Meeting') })
+          }
+          position={menu}
+          preview={preview}
+          actions={menuActions}
+          deleting={deleting}
+          onDelete={remove}
+          onClose={closeMenu}
+        />
+      )}
+    </div>
+  )
+}
