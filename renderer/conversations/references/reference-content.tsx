@@ -9,7 +9,7 @@ export function ReferenceContent({
 }: {
   reference: Pick<Reference, 'kind' | 'title'> & Partial<Reference>
 }) {
-  if (kind === 'bot') return `@${title}`
+  if (kind === 'bot') return <span className="title">{`@${title}`}</span>
   return (
     <>
       {kind === 'action-item' ? (

@@ -1,0 +1,125 @@
+import { Calendar, SquareCheck } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { groupLabel } from '#common/message-text/reference-groups.ts'
+import type { ActionItem } from '#common/records/action-item.ts'
+import type { Meeting } from '#common/records/meeting.ts'
+import type { Reference, ReferenceGroup } from '#common/records/references.ts'
+import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
+import { loadLibrary } from '#renderer/data/library-loaders.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { type GroupPreviewPlace, groupPreviewPlace } from './group-preview-place.ts'
+import { ReferenceContent } from './reference-content.tsx'
+import './grouped-reference.css'
+
+type GroupedReferenceProps = {
+  group: ReferenceGroup
+  owner: string
+  /** The link's own text, for when nothing of the group is left. */
+  children?: ReactNode
+  /** Shows the whole group; gets the items that still exist. */
+  onOpen: (group: ReferenceGroup) => void
+  onItem: (reference: Reference) => void
+}
+
+/** Long enough to get from the chip into its preview. */
+const hideDelay = 120
+
+/** A link to several meetings or action items, with a preview of them. */
+export function GroupedReference({ group, owner, children, onOpen, onItem }: GroupedReferenceProps) {
+  useLocale()
+  const { kind } = group
+  const library = useLibraryResource<(Meeting | ActionItem)[]>(
+    libraryKey(owner, kind),
+    () => loadLibrary(kind),
+    true,
+  )
+  const button = useRef<HTMLButtonElement>(null)
+  const [place, setPlace] = useState<GroupPreviewPlace>()
+  const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(hiding.current), [])
+
+  const items = group.ids.flatMap((id) => {
+    const row = library.data?.find((each) => each.id === id)
+    return row ? [referenceTo(row)] : []
+  })
+  if (!items.length) return children
+
+  const found: ReferenceGroup = { kind, ids: items.map(({ id }) => id) }
+  const label = groupLabel(found)
+
+  function show() {
+    clearTimeout(hiding.current)
+    if (button.current) setPlace(groupPreviewPlace(button.current.getBoundingClientRect(), window))
+  }
+  function hide() {
+    clearTimeout(hiding.current)
+    setPlace(undefined)
+  }
+  function hideSoon() {
+    clearTimeout(hiding.current)
+    hiding.current = setTimeout(hide, hideDelay)
+  }
+
+  return (
+    // The preview is a child of this element as far as events go, so entering it cancels the hiding too.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button inside is the control.
+    <span
+      onPointerEnter={({ pointerType }) => pointerType !== 'touch' && show()}
+      onPointerLeave={hideSoon}
+      onFocus={({ target }) => target.matches(':focus-visible') && show()}
+      onBlur={hideSoon}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !place) return
+        event.stopPropagation()
+        button.current?.focus()
+        hide()
+      }}
+    >
+      <button
+        ref={button}
+        type="button"
+        className="reference-chip"
+        aria-haspopup="dialog"
+        onClick={() => {
+          hide()
+          onOpen(found)
+        }}
+      >
+        {kind === 'meetings' ? <Calendar size={14} aria-hidden /> : <SquareCheck size={14} aria-hidden />}
+        <span className="title">{label}</span>
+      </button>
+      {place &&
+        createPortal(
+          // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms.
+          <div
+            className={place.isAbove ? 'group-preview above' : 'group-preview'}
+            role="group"
+            aria-label={t('{{v0}} preview', { v0: label })}
+            style={{ left: place.left, top: place.top }}
+          >
+            {items.map((item) => (
+              <button
+                key={item.id}
+                type="button"
+                title={item.title}
+                onClick={() => {
+                  hide()
+                  onItem(item)
+                }}
+              >
+                <ReferenceContent reference={item} />
+              </button>
+            ))}
+          </div>,
+          document.body,
+        )}
+    </span>
+  )
+}
+
+function referenceTo(row: Meeting | ActionItem): Reference {
+  return 'content' in row
+    ? { kind: 'action-item', id: row.id, title: row.content, source: '', meetingId: row.meeting_id ?? '' }
+    : { kind: 'meeting', id: row.id, title: row.title, source: row.source ?? '', meetingId: '' }
+}

@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { useLiveUpdates } from '#renderer/data/events.ts'
+import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
+import { loadPeople } from '#renderer/data/library-loaders.ts'
+import { PersonAvatar } from '#renderer/shell/kit/person-avatar.tsx'
+import { PersonTooltip } from '#renderer/shell/kit/person-tooltip.tsx'
+import './reference-chip.css'
+
+/** A link to someone of the people directory; whoever isn't in it stays plain text. */
+export function PersonReference({
+  id,
+  owner,
+  children,
+}: {
+  id: string
+  owner: string
+  children?: ReactNode
+}) {
+  const people = useLibraryResource(libraryKey(owner, 'people'), loadPeople, true)
+  useLiveUpdates(people.refresh, changesPeople)
+  const person = people.data?.find((each) => each.id === id || each.aliases?.includes(id))
+  if (!person) return children
+  return (
+    <PersonTooltip name={person.name} email={person.email} isSelf={person.is_self} showOnClick>
+      <button type="button" className="reference-chip person">
+        <PersonAvatar person={person} name={person.name} />
+        <span className="title">{person.name}</span>
+      </button>
+    </PersonTooltip>
+  )
+}
+
+function changesPeople({ event_type }: ThreadEvent) {
+  return event_type === 'people' || event_type === 'meetings'
+}
