@@ -17,6 +17,7 @@ import { deleteBot } from './delete-bot.ts'
 import { DeleteBotDialog } from './delete-bot-dialog.tsx'
 import { RenameBotDialog } from './rename-bot-dialog.tsx'
 import { sidebarGroups } from './roster-order.ts'
+import { UnreadDot } from './unread-dot.tsx'
 import './bot-list.css'
 
 type BotListProps = {
@@ -191,8 +192,4 @@ export function BotList({
       )}
     </section>
   )
-}
-
-export function UnreadDot() {
-  return <i className="unread-dot" role="img" aria-label={t('Unread activity')} />
 }

@@ -77,8 +77,8 @@ export function ContextMenu({ label, anchor, onClose, children }: ContextMenuPro
       aria-label={label}
       data-dialog-popover
       onKeyDown={onKeyDown}
-      // Before the entry acts: a dialog that it opens then gives the focus back to the right place.
-      onClickCapture={(event) => event.target instanceof Element && event.target.closest('button') && leave()}
+      // The focus is back before a dialog that the entry opened remembers where it was.
+      onClick={({ target }) => target instanceof Element && target.closest('button') && leave()}
       onContextMenu={(event) => event.preventDefault()}
     >
       {children}

@@ -1,0 +1,153 @@
+import { Pin, PinOff, X } from 'lucide-react'
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { useStore } from 'zustand'
+import type { Bot } from '#common/records/bot.ts'
+import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
+import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { MobileAnimatedList } from '#renderer/shell/kit/mobile-animated-list.tsx'
+import { SwipeReference } from '#renderer/shell/kit/swipe-reference.tsx'
+import { isSameDay } from '../message-date.ts'
+import { BotChatPreview } from './bot-chat-preview.tsx'
+import { ChatReadIcon } from './chat-read-icon.tsx'
+import { conversationLine } from './conversation-line.ts'
+import { DeleteBotDialog } from './delete-bot-dialog.tsx'
+import { botSections } from './roster-order.ts'
+import { createTeamChanges, type TeamChange, withPendingChanges } from './team-changes.ts'
+import { UnreadDot } from './unread-dot.tsx'
+import './mobile-team.css'
+
+type MobileTeamProps = {
+  bots: readonly Bot[]
+  loading?: boolean
+  /** What the user has written to each bot and not sent. */
+  drafts: Readonly<Record<string, string>>
+  onSelect: (id: string) => void
+  /** What the service has accepted; null when the bot is gone. */
+  onChange: (id: string, fields: Partial<Bot> | null) => void
+  onError: (error: unknown) => void
+}
+
+/** The phone's screen of bots. */
+export function MobileTeam({ bots, loading = false, drafts, onSelect, onChange, onError }: MobileTeamProps) {
+  useLocale()
+  const [changes] = useState(createTeamChanges)
+  const pending = useStore(changes.pending)
+  const [deleting, setDeleting] = useState<Bot | null>(null)
+  const [error, setError] = useState('')
+  const [section] = botSections(withPendingChanges(bots, pending))
+
+  async function change(bot: Bot, kind: TeamChange) {
+    try {
+      await changes.run(bot, kind, (fields) => onChange(bot.id, fields))
+    } catch (failure) {
+      if (kind === 'delete') {
+        toast.error(t('Could not delete {{v0}}. It has been restored.', { v0: bot.name }))
+      }
+      setError(failure instanceof Error ? failure.message : String(failure))
+      onError(failure)
+    }
+  }
+
+  return (
+    <section className="mobile-team" data-mobile-stack-scroll="team" aria-busy={loading}>
+      {loading ? (
+        <div className="loading">
+          <LoadingSpinner label={t('Loading bots')} size={24} />
+        </div>
+      ) : (
+        <>
+          {deleting && (
+            <DeleteBotDialog
+              name={deleting.name}
+              onConfirm={() => void change(deleting, 'delete')}
+              onClose={() => setDeleting(null)}
+            />
+          )}
+          {error && (
+            <div className="error-banner" role="alert">
+              <p>{error}</p>
+              <IconButton className="small" title={t('Dismiss error')} onClick={() => setError('')}>
+                <X aria-hidden />
+              </IconButton>
+            </div>
+          )}
+          {section ? (
+            <MobileAnimatedList as="ul" aria-label={t('Bots')}>
+              {section.data.map((bot) => (
+                <li key={bot.id}>
+                  <Entry
+                    bot={bot}
+                    draft={drafts[bot.id]}
+                    isLocked={pending.has(bot.id)}
+                    onSelect={() => onSelect(bot.id)}
+                    onChange={(kind) => void change(bot, kind)}
+                    onDelete={() => setDeleting(bot)}
+                  />
+                </li>
+              ))}
+            </MobileAnimatedList>
+          ) : (
+            <p className="empty">{t('Create a bot to start a conversation.')}</p>
+          )}
+        </>
+      )}
+    </section>
+  )
+}
+
+type EntryProps = {
+  bot: Bot
+  draft: string | undefined
+  isLocked: boolean
+  onSelect: () => void
+  onChange: (kind: TeamChange) => void
+  onDelete: () => void
+}
+
+function Entry({ bot, draft, isLocked, onSelect, onChange, onDelete }: EntryProps) {
+  const isUnread = bot.unread > 0
+  const mark = {
+    label: isUnread ? t('Mark as Read') : t('Mark as Unread'),
+    icon: <ChatReadIcon read={isUnread} />,
+    disabled: isLocked,
+    onSelect: () => onChange(isUnread ? 'read' : 'unread'),
+  }
+  const pin = {
+    label: bot.pinned ? t('Unpin') : t('Pin'),
+    icon: bot.pinned ? <PinOff size={22} aria-hidden /> : <Pin size={22} aria-hidden />,
+    disabled: isLocked,
+    onSelect: () => onChange('pin'),
+  }
+  return (
+    <SwipeReference
+      itemLabel={bot.name}
+      menuLabel={t('Options for {{v0}}', { v0: bot.name })}
+      leadingAction={mark}
+      trailingAction={pin}
+      menuActions={[pin, mark]}
+      preview={<BotChatPreview bot={bot} />}
+      onDelete={async () => onDelete()}
+    >
+      <button type="button" className="team-entry" aria-label={bot.name} onClick={onSelect}>
+        <Avatar bot={bot} large />
+        <span className="name">{bot.name}</span>
+        <span className="about">
+          {bot.pinned && <Pin size={13} fill="currentColor" role="img" aria-label={t('Pinned')} />}
+          {bot.updated_at && <time dateTime={bot.updated_at}>{activityTime(new Date(bot.updated_at))}</time>}
+        </span>
+        <span className="line">{conversationLine(bot, draft)}</span>
+        {isUnread && <UnreadDot />}
+      </button>
+    </SwipeReference>
+  )
+}
+
+/** Today's activity by the clock, older by the calendar. */
+function activityTime(date: Date) {
+  return isSameDay(date, new Date())
+    ? date.toLocaleTimeString(getLocale(), { hour: '2-digit', minute: '2-digit' })
+    : date.toLocaleDateString(getLocale(), { month: 'short', day: 'numeric' })
+}
