@@ -17,6 +17,7 @@ import appIcon from '#assets/icon.svg'
 import { BrandLogo } from '../shell/kit/brand-logo.tsx'
 import { IconButton } from '../shell/kit/icon-button.tsx'
 import { LoadingSpinner } from '../shell/kit/loading-spinner.tsx'
+import { KitPieces } from './kit.tsx'
 import { screens } from './screens.tsx'
 import './gallery.css'
 
@@ -169,6 +170,10 @@ function Theme({ scheme }: { scheme: 'light' | 'dark' }) {
             <Icon key={Icon.displayName} size={16} />
           ))}
         </div>
+      </Section>
+
+      <Section title="People, bots and platforms">
+        <KitPieces />
       </Section>
 
       <Section title="Elevation">

@@ -5,6 +5,7 @@ import { DeletionScreen } from '../shell/screens/gates/deletion-screen.tsx'
 import { LoadingScreen } from '../shell/screens/gates/loading-screen.tsx'
 import { BrowserSignIn } from '../shell/screens/sign-in/browser-sign-in.tsx'
 import { EmailCode } from '../shell/screens/sign-in/email-code.tsx'
+import { kitScreens } from './kit.tsx'
 
 /** Sends every code and refuses every code that comes back. */
 const client = createClient('http://gallery.invalid', 'none', {
@@ -41,4 +42,5 @@ export const screens: Record<string, ReactElement> = {
   ),
   loading: <LoadingScreen />,
   deletion: <DeletionScreen onSignOut={nothing} />,
+  ...kitScreens,
 }
