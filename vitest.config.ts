@@ -28,7 +28,13 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findProgram('chromium') } }),
+            provider: playwright({
+              launchOptions: {
+                executablePath: findProgram('chromium'),
+                // A microphone that hums, and nobody to ask for it.
+                args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+              },
+            }),
             instances: [{ browser: 'chromium' }],
             commands: serviceCommands,
           },

@@ -1,0 +1,124 @@
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { mount } from '../../mount.test-support.ts'
+import { signInPage } from '../../signed-in-page.test-support.ts'
+
+const onResult = vi.fn<(text: string, send: boolean) => void>()
+const onBusy = vi.fn<(isBusy: boolean) => void>()
+const transcript = 'What should I prepare for my meetings tomorrow?'
+const button = (name: string) => page.getByRole('button', { name })
+let service: Awaited<ReturnType<typeof signInPage>>['service']
+let VoiceInput: typeof import('./voice-input.tsx').VoiceInput
+
+beforeAll(async () => {
+  ;({ service } = await signInPage())
+  ;({ VoiceInput } = await import('./voice-input.tsx'))
+})
+
+beforeEach(async () => {
+  onResult.mockClear()
+  onBusy.mockClear()
+  await page.viewport(1000, 700)
+})
+
+const show = (props: { hasContent?: boolean } = {}) =>
+  mount(
+    <VoiceInput onResult={onResult} onBusy={onBusy} {...props}>
+      <button type="button">Send message</button>
+    </VoiceInput>,
+  )
+
+/** Every microphone that is opened from now on. */
+function watchMicrophones() {
+  const opened: MediaStreamTrack[] = []
+  const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+  const spy = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async (constraints) => {
+    const stream = await open(constraints)
+    opened.push(...stream.getTracks())
+    return stream
+  })
+  onTestFinished(() => spy.mockRestore())
+  return { spy, states: () => opened.map(({ readyState }) => readyState) }
+}
+
+test.each([
+  ['Transcribe to draft', false],
+  ['Transcribe and send', true],
+])('"%s" hands over what was said', async (choice, send) => {
+  const { states } = watchMicrophones()
+  show()
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+  await expect.poll(() => document.querySelectorAll('.waveform .heard').length).toBeGreaterThan(3)
+  await button(choice).click()
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, send]])
+  expect(onBusy.mock.calls).toEqual([[true], [false]])
+  expect(states()).toEqual(['ended'])
+  const requests = await service.requests()
+  expect(requests.findLast(({ path }) => path.includes('/listen'))?.headers['content-type']).toBe(
+    'audio/webm',
+  )
+})
+
+test('Escape gives everything up, at any moment', async () => {
+  const { states } = watchMicrophones()
+  show()
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Start voice input')).toBeVisible()
+
+  await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
+  await button('Start voice input').click()
+  await button('Transcribe and send').click()
+  await expect.element(button('Sending voice message')).toBeDisabled()
+  await userEvent.keyboard('{Escape}')
+  await service.release()
+  await expect.element(button('Start voice input')).toBeVisible()
+  expect(states()).toEqual(['ended', 'ended'])
+  expect(onResult).not.toHaveBeenCalled()
+  expect(onBusy.mock.lastCall).toEqual([false])
+})
+
+test('a microphone that is granted after the user gave up is closed again', async () => {
+  const { spy, states } = watchMicrophones()
+  const open = spy.getMockImplementation()
+  const leave = Promise.withResolvers<void>()
+  spy.mockImplementation(async (constraints) => {
+    await leave.promise
+    return open?.(constraints) ?? new MediaStream()
+  })
+  show()
+  await button('Start voice input').click()
+  await userEvent.keyboard('{Escape}')
+  leave.resolve()
+  await expect.poll(states).toEqual(['ended'])
+  await expect.element(button('Start voice input')).toBeVisible()
+})
+
+test.each([
+  ['NotAllowedError', 'Microphone access was denied. Allow Tandelo in'],
+  ['NotFoundError', 'Could not access the microphone. Check'],
+])('tells what to do after a %s', async (name, text) => {
+  watchMicrophones().spy.mockRejectedValue(new DOMException('', name))
+  show()
+  await button('Start voice input').click()
+  await expect.poll(() => document.querySelector('[role="alert"]')?.textContent).toContain(text)
+  expect(onBusy.mock.lastCall).toEqual([false])
+})
+
+test('a phone has one button, for dictation or for sending', async () => {
+  await page.viewport(390, 700)
+  const { unmount } = show({ hasContent: true })
+  await expect.element(button('Send message')).toBeVisible()
+  expect(button('Start voice input').elements()).toEqual([])
+  unmount()
+  show()
+  expect(button('Send message').elements()).toEqual([])
+  await button('Start voice input').click()
+  await expect.element(button('Stop and transcribe')).toBeVisible()
+  // Some sound has to be recorded.
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await button('Stop and transcribe').click()
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
+})

@@ -1,0 +1,150 @@
+import { Check, LoaderCircle, Mic, Square, X } from 'lucide-react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { microphoneConstraints } from '#renderer/data/preferences.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { transcribeVoice } from '#renderer/data/voice-transcription.ts'
+import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { createVoiceRecorder, type VoiceState } from './voice-recorder.ts'
+import { Waveform } from './waveform.tsx'
+import './voice-input.css'
+
+type VoiceInputProps = {
+  disabled?: boolean
+  /** The transcript, and whether to send it at once. */
+  onResult: (text: string, send: boolean) => void
+  onBusy: (isBusy: boolean) => void
+  /** Buttons before the microphone. */
+  leading?: ReactNode
+  /** The send button. */
+  children?: ReactNode
+  /** The composer holds something to send. */
+  hasContent?: boolean
+}
+
+const openMicrophone = async () =>
+  navigator.mediaDevices.getUserMedia({ audio: await microphoneConstraints() })
+
+/** The composer's tools, among them the microphone. While it is on, its own controls take their place. */
+export function VoiceInput({
+  disabled = false,
+  onResult,
+  onBusy,
+  leading,
+  children,
+  hasContent = false,
+}: VoiceInputProps) {
+  useLocale()
+  const isPhone = usePhoneLayout()
+  const latest = useRef({ onResult, onBusy })
+  useLayoutEffect(() => {
+    latest.current = { onResult, onBusy }
+  })
+  const [voice] = useState(() =>
+    createVoiceRecorder({
+      openMicrophone,
+      transcribe: transcribeVoice,
+      onResult: (text, send) => latest.current.onResult(text, send),
+      onBusy: (isBusy) => latest.current.onBusy(isBusy),
+    }),
+  )
+  const state = useSyncExternalStore(voice.subscribe, voice.getSnapshot)
+  const isIdle = state.phase === 'idle'
+
+  useEffect(() => voice.cancel, [voice])
+  useEffect(() => {
+    if (isIdle) return
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      voice.cancel()
+    }
+    addEventListener('keydown', onKey, { capture: true })
+    return () => removeEventListener('keydown', onKey, { capture: true })
+  }, [voice, isIdle])
+
+  const microphone = (
+    <IconButton
+      title={isPhone ? phoneLabel(state) : t('Start voice input')}
+      disabled={disabled || state.phase === 'starting' || state.phase === 'transcribing'}
+      onClick={() => void (state.phase === 'recording' ? voice.finish(false) : voice.start())}
+    >
+      {isIdle ? (
+        <Mic aria-hidden />
+      ) : state.phase === 'recording' ? (
+        <Square className="stop" aria-hidden />
+      ) : (
+        <LoaderCircle className="turning" aria-hidden />
+      )}
+    </IconButton>
+  )
+
+  return (
+    <div className="voice-input">
+      {state.phase === 'idle' && state.error && (
+        <p className="error-line" role="alert">
+          {state.error}
+        </p>
+      )}
+      {isPhone ? (
+        <div className="tools">
+          {leading}
+          {!isIdle && (
+            <IconButton title={t('Cancel voice input')} onClick={voice.cancel}>
+              <X aria-hidden />
+            </IconButton>
+          )}
+          {(!hasContent || !isIdle) && microphone}
+          {hasContent && children}
+        </div>
+      ) : isIdle ? (
+        <div className="tools">
+          {leading}
+          {microphone}
+          {children}
+        </div>
+      ) : (
+        <VoiceControls state={state} disabled={disabled} onFinish={(send) => void voice.finish(send)} />
+      )}
+    </div>
+  )
+}
+
+function phoneLabel({ phase }: VoiceState) {
+  if (phase === 'recording') return t('Stop and transcribe')
+  return phase === 'transcribing' ? t('Transcribing voice') : t('Start voice input')
+}
+
+type VoiceControlsProps = { state: VoiceState; disabled: boolean; onFinish: (send: boolean) => void }
+
+function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
+  const isRecording = state.phase === 'recording'
+  const sending = state.phase === 'transcribing' ? state.send : undefined
+  const status = {
+    starting: t('Starting microphone'),
+    recording: t('Recording'),
+    transcribing: t('Transcribing'),
+  }
+  return (
+    <div className="tools">
+      <Waveform analyser={isRecording ? state.analyser : undefined} />
+      <span className="status" role="status">
+        {state.phase !== 'idle' && status[state.phase]}
+      </span>
+      <IconButton title={t('Transcribe to draft')} disabled={!isRecording} onClick={() => onFinish(false)}>
+        {sending === false ? <LoaderCircle className="turning" aria-hidden /> : <X aria-hidden />}
+      </IconButton>
+      <IconButton
+        className="send"
+        title={t('Transcribe and send')}
+        aria-label={sending ? t('Sending voice message') : t('Transcribe and send')}
+        aria-busy={sending}
+        disabled={!isRecording || disabled}
+        onClick={() => onFinish(true)}
+      >
+        {sending ? <LoaderCircle className="turning" aria-hidden /> : <Check aria-hidden />}
+      </IconButton>
+    </div>
+  )
+}

@@ -1,0 +1,145 @@
+import { createStore } from 'zustand/vanilla'
+import { isWindows } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
+
+export type VoiceState =
+  /** With the reason why the last attempt ended, if it failed. */
+  | { phase: 'idle'; error: string }
+  | { phase: 'starting' }
+  | { phase: 'recording'; analyser: AnalyserNode }
+  | { phase: 'transcribing'; send: boolean }
+
+type Options = {
+  /** Asks for the microphone, and the user for leave. */
+  openMicrophone: () => Promise<MediaStream>
+  transcribe: (audio: Blob, signal: AbortSignal) => Promise<string>
+  /** `send`: at once, instead of keeping it as a draft. */
+  onResult: (text: string, send: boolean) => void
+  onBusy: (isBusy: boolean) => void
+}
+
+const longestRecording = 300_000
+const largestRecording = 25 * 1024 * 1024
+
+/** Records one spoken message at a time and has it transcribed. */
+export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBusy }: Options) {
+  const store = createStore<VoiceState>(() => ({ phase: 'idle', error: '' }))
+  const show = (state: VoiceState) => store.setState(state, true)
+  /** Aborted when the attempt ends: whatever belongs to it ends with it, and what still arrives is dropped. */
+  let attempt: AbortController | undefined
+  let stopRecording: (() => Promise<Blob>) | undefined
+
+  function end(error = '') {
+    if (!attempt) return
+    attempt.abort()
+    attempt = undefined
+    stopRecording = undefined
+    show({ phase: 'idle', error })
+    onBusy(false)
+  }
+
+  async function start() {
+    if (attempt) return
+    attempt = new AbortController()
+    const { signal } = attempt
+    show({ phase: 'starting' })
+    onBusy(true)
+    try {
+      const microphone = await openMicrophone()
+      if (signal.aborted) return stopTracks(microphone)
+      const capture = record(microphone, signal, end)
+      stopRecording = capture.stop
+      const limit = setTimeout(() => void finish(false), longestRecording)
+      signal.addEventListener('abort', () => clearTimeout(limit))
+      show({ phase: 'recording', analyser: capture.analyser })
+    } catch (error) {
+      if (!signal.aborted) end(microphoneFailure(error))
+    }
+  }
+
+  async function finish(send: boolean) {
+    if (store.getState().phase !== 'recording' || !attempt || !stopRecording) return
+    const { signal } = attempt
+    show({ phase: 'transcribing', send })
+    try {
+      const audio = await stopRecording()
+      if (signal.aborted) return
+      const text = await transcribe(audio, signal)
+      if (signal.aborted) return
+      end()
+      onResult(text, send)
+    } catch (error) {
+      const reason = error instanceof Error && error.message
+      if (!signal.aborted) end(reason || t('Transcription failed. Please try again.'))
+    }
+  }
+
+  return { getSnapshot: store.getState, subscribe: store.subscribe, start, finish, cancel: () => end() }
+}
+
+/** Records until it is stopped, which gives the microphone back, or until `signal` aborts. */
+function record(microphone: MediaStream, signal: AbortSignal, fail: (error: string) => void) {
+  const release = new AbortController()
+  signal.addEventListener('abort', () => release.abort())
+  release.signal.addEventListener('abort', () => stopTracks(microphone))
+
+  const sound = new AudioContext()
+  release.signal.addEventListener('abort', () => void sound.close())
+  const analyser = new AnalyserNode(sound, { fftSize: 128 })
+  sound.createMediaStreamSource(microphone).connect(analyser)
+
+  const chunks: Blob[] = []
+  const recorder = new MediaRecorder(microphone, { mimeType: 'audio/webm;codecs=opus' })
+  const listening = { signal }
+  recorder.addEventListener(
+    'dataavailable',
+    ({ data }) => {
+      if (data.size) chunks.push(data)
+      const size = chunks.reduce((sum, chunk) => sum + chunk.size, 0)
+      if (size > largestRecording) fail(t('Recording is too large. Try a shorter message.'))
+    },
+    listening,
+  )
+  recorder.addEventListener(
+    'error',
+    () => fail(t('Microphone recording failed. Please try again.')),
+    listening,
+  )
+  for (const track of microphone.getAudioTracks()) {
+    const onEnded = () => fail(t('Microphone disconnected. Please reconnect and try again.'))
+    track.addEventListener('ended', onEnded, { signal: release.signal })
+  }
+  release.signal.addEventListener('abort', () => {
+    if (recorder.state !== 'inactive') recorder.stop()
+  })
+  recorder.start(100)
+
+  return {
+    analyser,
+    /** The last piece comes only after the recorder was told to stop. */
+    async stop() {
+      const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }))
+      if (recorder.state !== 'inactive') {
+        recorder.stop()
+        await stopped
+      }
+      release.abort()
+      return new Blob(chunks, { type: 'audio/webm' })
+    },
+  }
+}
+
+function stopTracks(microphone: MediaStream) {
+  for (const track of microphone.getTracks()) track.stop()
+}
+
+function microphoneFailure(error: unknown) {
+  if (!(error instanceof DOMException && error.name === 'NotAllowedError')) {
+    return t('Could not access the microphone. Check that it is connected and try again.')
+  }
+  return isWindows
+    ? t(
+        'Microphone access was denied. Enable microphone access for desktop apps in Windows Settings → Privacy & security → Microphone.',
+      )
+    : t('Microphone access was denied. Allow Tandelo in System Settings → Privacy & Security → Microphone.')
+}
