@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { Hono } from 'hono'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
+import type { ExchangeMessage } from '#common/records/exchange-message.ts'
 import type { ServiceContext } from '../context.ts'
 import { composeMessage, saveMessage } from '../conversations.ts'
 import type { Account } from '../world.ts'
@@ -16,18 +17,6 @@ import {
 } from './requests.ts'
 
 const pageSize = 50
-
-/** One message between two bots, as the exchange view reads it. */
-export type ExchangeMessage = {
-  id: string
-  created_at: string
-  from_bot: string
-  sender_name: string
-  sender_color: string
-  session_kind: string
-  session_title?: string
-  content: string
-}
 
 /** Both bots of an exchange see the same messages. */
 export const exchangePath = (bot: string, peer: string) => `/exchanges/${[bot, peer].sort().join('/')}`
