@@ -4,6 +4,12 @@ export type BuildSettings = {
   apiUrl: string
   /** Origin of the hosted web app (browser sign-in, legal pages); empty when the build has none. */
   webAppUrl: string
+  /** Origin of the online viewer that shows Office documents. */
+  officeViewerUrl: string
+  /** Origin of the connector service's pictures of apps. */
+  connectorLogoUrl: string
+  /** The connector service's page about how it keeps connections safe. */
+  connectorSecurityUrl: string
   appVersion: string
   /** The commit this build was made of: 40 hexadecimal digits. */
   sourceCommit: string
@@ -24,6 +30,9 @@ declare const __BUILD_SETTINGS__: BuildSettings | undefined
 export const defaultBuildSettings: BuildSettings = {
   apiUrl: 'http://127.0.0.1:57321/functions/v1/application-api/v1',
   webAppUrl: '',
+  officeViewerUrl: 'https://view.officeapps.live.com',
+  connectorLogoUrl: 'https://logos.composio.dev',
+  connectorSecurityUrl: 'https://composio.dev/enterprise',
   appVersion: '1.0.0',
   sourceCommit: '0'.repeat(40),
   analyticsToken: '',

@@ -6,6 +6,12 @@ export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSe
   return {
     apiUrl: (env.TANDELO_API_URL || defaultBuildSettings.apiUrl).replace(/\/$/, ''),
     webAppUrl: (env.TANDELO_WEB_APP_URL ?? '').replace(/\/$/, ''),
+    officeViewerUrl: (env.TANDELO_OFFICE_VIEWER_URL || defaultBuildSettings.officeViewerUrl).replace(
+      /\/$/,
+      '',
+    ),
+    connectorLogoUrl: env.TANDELO_CONNECTOR_LOGO_URL || defaultBuildSettings.connectorLogoUrl,
+    connectorSecurityUrl: env.TANDELO_CONNECTOR_SECURITY_URL || defaultBuildSettings.connectorSecurityUrl,
     appVersion: defaultBuildSettings.appVersion,
     sourceCommit: currentCommit() ?? defaultBuildSettings.sourceCommit,
     analyticsToken: env.TANDELO_ANALYTICS_TOKEN ?? '',

@@ -47,6 +47,8 @@ export type ChatMessageData = {
   /** connection (`name` also of a file and a job) */
   name?: string
   toolkit?: string
+  logo?: string
+  meta?: { logo?: string }
   description?: string
   url?: string
   connection_id?: string

@@ -1,0 +1,23 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { api } from '#renderer/data/api.ts'
+import { desktop } from '#renderer/data/desktop.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+
+export type HandoffAnswer = 'done' | 'skipped'
+
+/** Gives the browser back to the bot and tells it whether the user did the step. Returns the message as it is then. */
+export async function finishBrowserHandoff(
+  botId: string,
+  message: ChatMessage,
+  answer: HandoffAnswer,
+): Promise<ChatMessage> {
+  // A view that stays large can be closed by hand; the bot waits for the answer.
+  await desktop?.setBrowserExpanded?.(false).catch(() => {})
+  await api(`/computer/disconnect?bot_id=${encodeURIComponent(botId)}`, 'POST')
+  const { status } = await api<{ status: HandoffAnswer }>(
+    requestPath('bots', botId, 'browser-handoffs', message.data.handoff_id ?? ''),
+    'POST',
+    { status: answer },
+  )
+  return { ...message, data: { ...message.data, status } }
+}

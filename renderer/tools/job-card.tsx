@@ -1,0 +1,88 @@
+import { Zap } from 'lucide-react'
+import { useState } from 'react'
+import type { Job, JobTrigger } from '#common/records/job.ts'
+import { api } from '#renderer/data/api.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { Toggle } from '#renderer/shell/kit/toggle.tsx'
+import { JobSubtitle } from './job-subtitle.tsx'
+import './job-card.css'
+
+type TriggerDestination = { slug: string; accountId: string; service: string; time: number }
+
+type JobCardProps = {
+  job: Job
+  botId: string
+  /** Reads the bot's jobs again. */
+  refresh: () => Promise<unknown>
+  onError: (error: unknown) => void
+  /** Opens what starts the job. */
+  onTrigger: (destination: TriggerDestination) => void
+}
+
+/** A bot's job: when it runs, whether it is running, and a switch to pause it. */
+export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProps) {
+  useLocale()
+  const [saving, setSaving] = useState(false)
+  const title = job.title || job.name
+
+  async function setEnabled(enabled: boolean) {
+    setSaving(true)
+    await api(requestPath('bots', botId, 'jobs', job.id), 'PATCH', { enabled }).catch(onError)
+    // The switch moves when the list says so, also after a failure.
+    await refresh().catch(onError)
+    setSaving(false)
+  }
+
+  return (
+    <article className="job-card">
+      {(job.running || saving) && (
+        <LoadingSpinner
+          label={t('{{v0}} is {{v1}}', { v0: title, v1: saving ? t('updating') : t('running') })}
+        />
+      )}
+      <div className="about">
+        <strong title={title}>{title}</strong>
+        <JobTime job={job} onTrigger={onTrigger} />
+      </div>
+      <Toggle
+        label={t('{{v0}} {{v1}}', { v0: job.enabled ? t('Pause') : t('Resume'), v1: title })}
+        checked={job.enabled}
+        pending={saving}
+        onChange={setEnabled}
+      />
+    </article>
+  )
+}
+
+function JobTime({ job, onTrigger }: Pick<JobCardProps, 'job' | 'onTrigger'>) {
+  if (job.trigger === 'on-demand') return <JobSubtitle>{t('On demand')}</JobSubtitle>
+  if (job.trigger !== 'event') {
+    const when = { v0: job.schedule_label || 'Scheduled', v1: job.timezone ?? '' }
+    return <JobSubtitle>{t('{{v0}} · {{v1}}', when)}</JobSubtitle>
+  }
+  if (!job.triggers?.length) return <small className="no-trigger">{t('No trigger selected')}</small>
+  return job.triggers.map((trigger) => {
+    const { app, connected_account_id, service, event, account_email } = trigger
+    const isMail = event === 'new-email'
+    return (
+      <JobSubtitle key={`${connected_account_id} ${service} ${event}`}>
+        <button
+          type="button"
+          onClick={() => onTrigger({ slug: app, accountId: connected_account_id, service, time: Date.now() })}
+        >
+          <Zap aria-hidden />
+          {isMail ? t('New email') : t('Calendar change')}
+        </button>
+        {isMail ? t(' to ') : t(' for ')}
+        {account_email}
+        {job.enabled && needsAttention(trigger) && t(' · Needs attention')}
+      </JobSubtitle>
+    )
+  })
+}
+
+function needsAttention({ enabled, status, error }: JobTrigger) {
+  return enabled && (status !== 'active' || Boolean(error))
+}

@@ -1,0 +1,53 @@
+import { type FocusEvent, type MouseEvent, type ReactNode, useId, useState } from 'react'
+import { createPortal } from 'react-dom'
+import './job-subtitle.css'
+
+/** A line under a job's title. What doesn't fit shows in a tip, to the pointer and to the keyboard. */
+export function JobSubtitle({ children }: { children: ReactNode }) {
+  const id = useId()
+  const [tip, setTip] = useState<{ text: string; left: number; bottom: number }>()
+  const hide = () => setTip(undefined)
+
+  function show({ currentTarget: line }: MouseEvent<HTMLElement> | FocusEvent<HTMLElement>) {
+    if (line.scrollWidth <= line.clientWidth) return
+    const { left, top } = line.getBoundingClientRect()
+    setTip({
+      text: line.textContent,
+      left: Math.max(12, Math.min(left, innerWidth - 372)),
+      bottom: innerHeight - top + 8,
+    })
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only shows what it says already.
+    <small
+      className="job-subtitle"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reads what is cut off too.
+      tabIndex={0}
+      aria-describedby={tip && id}
+      onMouseEnter={show}
+      onMouseLeave={hide}
+      onFocus={show}
+      onBlur={hide}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !tip) return
+        event.stopPropagation()
+        hide()
+      }}
+    >
+      {children}
+      {tip &&
+        createPortal(
+          <span
+            id={id}
+            role="tooltip"
+            className="job-subtitle-tip"
+            style={{ left: tip.left, bottom: tip.bottom }}
+          >
+            {tip.text}
+          </span>,
+          document.body,
+        )}
+    </small>
+  )
+}
