@@ -1,0 +1,58 @@
+import { useState } from 'react'
+import type { Bot } from '#common/records/bot.ts'
+import { api } from '#renderer/data/api.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t } from '#renderer/data/texts.ts'
+import { useOperation } from '#renderer/shell/kit/use-operation.ts'
+import { avatarImage, avatarMessage } from './avatar-image.ts'
+import { useRequestId } from './use-request-id.ts'
+
+export type AvatarEditorProps = {
+  bot: Bot
+  /** After the picture was saved. */
+  onChanged: () => void
+  /** After the bot got the request for a picture; tells whether the user was still waiting for that. */
+  onSent: (isWaiting: boolean) => void
+}
+
+/** The ways to another picture, one at a time. */
+export function useAvatarChanges({ bot, onChanged, onSent }: AvatarEditorProps) {
+  const { busy, error, run, clearError } = useOperation(t('Could not update avatar.'))
+  const { idFor, forget } = useRequestId()
+  const [prompt, setPrompt] = useState('')
+
+  async function save(avatar: string) {
+    await api(requestPath('bots', bot.id), 'PATCH', { avatar })
+    onChanged()
+  }
+
+  const reset = (finish: () => void) => run(() => save('').then(finish))
+
+  function upload(file: File, finish: () => void, preview?: (picture: string | null) => void) {
+    return run(async () => {
+      const picture = await avatarImage(file)
+      preview?.(picture)
+      try {
+        await save(picture)
+      } catch (error) {
+        preview?.(null)
+        throw error
+      }
+      finish()
+    })
+  }
+
+  /** `finish` closes what the user waits in, and tells whether it was still open. */
+  function generate(finish: () => boolean) {
+    if (!prompt.trim()) return
+    void run(async () => {
+      const content = avatarMessage(prompt)
+      await api(requestPath('bots', bot.id, 'messages'), 'POST', { content, request_id: idFor(content) })
+      forget()
+      setPrompt('')
+      onSent(finish())
+    })
+  }
+
+  return { busy, error, clearError, prompt, setPrompt, reset, upload, generate }
+}
