@@ -137,6 +137,8 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
       const answer = await backendFetch(requestAddress(addresses, history.path, method), {
         method,
         signal,
+        // The browser's cache would hold a read back while an earlier one to the same address hangs.
+        cache: 'no-store',
         headers: {
           'Content-Type': 'application/json',
           ...(current && { Authorization: `Bearer ${current.access_token}` }),

@@ -4,7 +4,7 @@ import { sessionOf, startTestApp } from './app.test-support.ts'
 import { mergeBots } from './bot-list.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import { affectedBots } from './live.ts'
-import { findMainBot } from './navigation.ts'
+import { findMainBot } from './places.ts'
 import { type AppState, createAppStore } from './state.ts'
 
 const bot = (id: string, fields: Partial<Bot> = {}) =>

@@ -5,12 +5,13 @@ import { apiBase, initialize, onSession, supabase } from '#renderer/data/client.
 import { closeBrowser } from '#renderer/data/cloud-computer.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { clearLibraryOwner } from '#renderer/data/library-cache.ts'
-import { onMessageAccepted } from '#renderer/data/outbox.ts'
+import { enqueueMessage, onMessageAccepted } from '#renderer/data/outbox.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
+import { uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { mobileScreenTransition } from '#renderer/shell/kit/mobile-screen-transition.ts'
 import { setToastOwner } from '#renderer/shell/kit/toast-owner.ts'
-import { focusComposer } from './composer-handle.ts'
+import { focusComposer, transcript } from './composer-handle.ts'
 import { createApp } from './create-app.ts'
 
 /** The page's one application. */
@@ -25,6 +26,8 @@ export const app = createApp({
     const { error } = await supabase().auth.signOut({ scope: 'local' })
     if (error) throw error
   },
+  enqueueMessage,
+  uploadChatAttachment,
   onMessageAccepted,
   closeBrowser,
   clearCaches(keyPrefix) {
@@ -39,10 +42,12 @@ export const app = createApp({
   isPhone: isPhoneLayout,
   screenTransition: mobileScreenTransition,
   focusComposer,
+  pinTranscript: () => transcript.pin(),
   blur: () => (document.activeElement as HTMLElement | null)?.blur(),
 
   setToastOwner,
   showError: (text) => toast.error(text),
+  showSuccess: (text) => toast.success(text, { duration: 4_000 }),
   showNotice: ({ title, body }, _bot, open) =>
     toast(title, { description: body, duration: 5_000, action: { label: t('Open'), onClick: open } }),
   meetingFailed: () => toast.error(t('Meeting processing failed, please try again.')),

@@ -13,3 +13,6 @@ export const composer: { current: ComposerHandle | null } = { current: null }
 export function focusComposer() {
   requestAnimationFrame(() => composer.current?.focus())
 }
+
+/** The open transcript; its view says how to follow a message that is about to appear. */
+export const transcript = { pin() {} }

@@ -1,8 +1,10 @@
 import type { SupabaseClient } from '@supabase/supabase-js'
 import type { AppNotice, ServedDesktopBridge } from '#bridge/contract.ts'
 import type { Bot } from '#common/records/bot.ts'
+import type { createAttachmentDrafts } from '#renderer/conversations/attachments/attachment-drafts.ts'
 import type { Session } from '#renderer/data/client.ts'
-import type { OutboxEntry } from '#renderer/data/outbox.ts'
+import type { enqueueMessage, OutboxEntry } from '#renderer/data/outbox.ts'
+import type { uploadChatAttachment } from '#renderer/data/uploads.ts'
 import type { AppState, AppStore } from './state.ts'
 
 /** What the shell's operations need of the world. A test hands in its own. */
@@ -17,6 +19,9 @@ export type AppServices = {
   onSessionChange: (listener: (session: Session | null) => void) => () => void
   /** Signs out on this device; rejects when the session stands. */
   endSession: () => Promise<void>
+  /** Resolves once the message is safe on the device. */
+  enqueueMessage: typeof enqueueMessage
+  uploadChatAttachment: typeof uploadChatAttachment
   onMessageAccepted: (listener: (entry: OutboxEntry) => void) => () => void
   closeBrowser: () => Promise<unknown>
   /** Forgets what the device holds of an account. */
@@ -31,11 +36,14 @@ export type AppServices = {
   /** Changes the phone's screen as going deeper or back; elsewhere the change simply happens. */
   screenTransition: (direction: 'push' | 'pop', update: () => void) => void
   focusComposer: () => void
+  /** Makes the open transcript follow the message that is about to appear. */
+  pinTranscript: () => void
   /** Takes the focus, and with it the phone's keyboard, from whatever is being typed in. */
   blur: () => void
 
   setToastOwner: (owner: string | null) => void
   showError: (text: string) => void
+  showSuccess: (text: string) => void
   showNotice: (notice: AppNotice, bot: Bot | undefined, open: () => void) => void
   meetingFailed: () => void
   recordingRemoved: () => void
@@ -44,6 +52,7 @@ export type AppServices = {
 export type AppContext = {
   store: AppStore
   services: AppServices
+  attachments: ReturnType<typeof createAttachmentDrafts>
   get: () => AppState
   set: (change: Partial<AppState> | ((state: AppState) => Partial<AppState>)) => void
   /** Id of the signed-in user. Whatever waits for an answer compares it before it goes on. */

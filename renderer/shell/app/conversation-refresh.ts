@@ -71,9 +71,10 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
     return next
   }
 
-  /** The open conversation's view brings the way to read its messages. */
-  function connectHistory(refresh: RefreshHistory) {
+  /** The view of a conversation brings the way to read its messages, and wants all of them. */
+  function openConversation(id: string, refresh: RefreshHistory) {
     refreshHistory = refresh
+    refreshBot(id).catch(fail)
     return () => {
       if (refreshHistory === refresh) refreshHistory = async () => undefined
     }
@@ -84,5 +85,5 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
     followUp = null
   }
 
-  return { refreshBot, connectHistory, reset }
+  return { refreshBot, openConversation, reset }
 }

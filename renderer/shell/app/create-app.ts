@@ -1,3 +1,4 @@
+import { createAttachmentDrafts } from '#renderer/conversations/attachments/attachment-drafts.ts'
 import { chatErrorMessage } from '#renderer/conversations/chat-errors.ts'
 import { t } from '#renderer/data/texts.ts'
 import { createBotList } from './bot-list.ts'
@@ -5,7 +6,11 @@ import type { AppContext, AppServices } from './context.ts'
 import { createConversationRefresh } from './conversation-refresh.ts'
 import { createDesktopEvents } from './desktop-events.ts'
 import { createFirstRunChecks } from './first-run-checks.ts'
+import { liveMeeting } from './live-meeting.ts'
 import { createNavigation } from './navigation.ts'
+import { createRoster } from './roster.ts'
+import { createSearch } from './search.ts'
+import { createSending } from './send.ts'
 import { createSessionGates } from './session.ts'
 import { createSettingsSync } from './settings-sync.ts'
 import { createShortcuts } from './shortcuts.ts'
@@ -17,6 +22,12 @@ export function createApp(services: AppServices) {
   const context: AppContext = {
     store,
     services,
+    attachments: createAttachmentDrafts({
+      upload: services.uploadChatAttachment,
+      enqueue: services.enqueueMessage,
+      onSent: (bot, id) => sending.confirmSent(bot, id),
+      showError: services.showError,
+    }),
     get: store.getState,
     set: store.setState,
     owner: () => store.getState().session?.user.id ?? null,
@@ -33,22 +44,40 @@ export function createApp(services: AppServices) {
   const session = createSessionGates(context, {
     refreshBots: botList.refresh,
     onOwnerChange() {
-      for (const part of [firstRunChecks, botList, conversation, settings]) part.reset()
+      context.attachments.setOwner(context.owner())
+      for (const part of [firstRunChecks, botList, conversation, settings, sending]) part.reset()
     },
   })
 
   const navigation = createNavigation(context)
+  const sending = createSending(context, {
+    refreshBot: conversation.refreshBot,
+    openMobileSentChat: navigation.openMobileSentChat,
+  })
+  const roster = createRoster(context, botList)
+  const search = createSearch(context, navigation)
   const desktopEvents = createDesktopEvents(context, navigation)
   const shortcuts = createShortcuts(context)
 
+  /** The service has set up the workspace; it may name the bot that it made. */
+  function finishSetup(bot?: string) {
+    context.set((state) => ({ setupReady: true, selected: bot ?? state.selected }))
+    botList.refresh().catch(context.fail)
+  }
+
   return {
     ...context,
+    finishSetup,
+    liveMeeting,
     firstRunChecks,
     botList,
     conversation,
     settings,
     session,
     navigation,
+    roster,
+    search,
+    sending,
     desktopEvents,
     shortcuts,
   }

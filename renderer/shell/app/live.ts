@@ -1,9 +1,11 @@
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { connectEvents, watchEvents, watchUpdates } from '#renderer/data/events.ts'
 import { createMeetingFailureAlerts } from '#renderer/data/meeting-failure-alerts.ts'
+import { subscribePhoneLayout } from '#renderer/data/platform.ts'
 import { createRecordingRemovalAlerts } from '#renderer/data/recording-removal-alerts.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import type { App } from './create-app.ts'
+import { findMainBot } from './places.ts'
 import { watchState } from './watch-state.ts'
 
 const botEvents = ['bots', 'messages', 'runs', 'jobs', 'account']
@@ -76,17 +78,33 @@ export function followService({
     }
   }
 
-  /** Another conversation, or another message of it: its runs and jobs are not the former one's. */
-  function openConversation() {
-    const { selected } = get()
+  /** Another conversation, or another message of it. Its view reads the new one's as soon as it shows. */
+  function leaveConversation() {
     set({ runs: [], jobs: [], reply: null })
-    if (selected && owner()) conversation.refreshBot(selected).catch(fail)
   }
 
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
   function readConversation() {
     const { section, selected } = get()
     if (section === 'bots' && selected && owner()) navigation.markRead(selected)
+  }
+
+  /** Rules that hold wherever the user goes. */
+  function arrive() {
+    const { section } = get()
+    set({ librarySearchOpen: false, librarySearch: '' })
+    if (section === 'team' && !services.isPhone()) return set({ section: 'bots' })
+    if (section !== 'bots') set({ mobileChatReturn: section })
+    if (section === 'team' && owner()) botList.refresh().catch(fail)
+  }
+
+  /** In the library the composer writes to the main bot, or to the one that the user chose in it. */
+  function chooseRecipient() {
+    const { section, selected, storedBots, libraryRecipient } = get()
+    if (section !== 'meetings' && section !== 'action-items') return
+    const chosen = storedBots.find(({ id, hidden }) => id === libraryRecipient && !hidden)
+    const recipient = chosen ?? findMainBot(storedBots)
+    if (recipient && recipient.id !== selected) set({ selected: recipient.id })
   }
 
   function readAccount() {
@@ -98,12 +116,25 @@ export function followService({
   addEventListener('languagechange', languageChanged)
   const endings = [
     watchState(store, () => [owner()], followUser),
-    watchState(store, ({ session, selected }) => [session, selected], readAccount),
+    watchState(store, ({ section, activeMeeting }) => [owner(), section, activeMeeting?.id], arrive),
     watchState(
       store,
-      ({ session, selected, messageTarget }) => [session?.user.id, selected, messageTarget?.id],
-      openConversation,
+      ({ section, libraryRecipient, selected, storedBots }) => [
+        section,
+        libraryRecipient,
+        selected,
+        storedBots,
+      ],
+      chooseRecipient,
     ),
+    subscribePhoneLayout(arrive),
+    watchState(
+      store,
+      ({ selected }) => [selected],
+      () => set({ exchangePeer: null }),
+    ),
+    watchState(store, ({ session, selected }) => [session, selected], readAccount),
+    watchState(store, ({ selected, messageTarget }) => [selected, messageTarget?.id], leaveConversation),
     watchState(
       store,
       ({ section, selected, messageTarget }) => [section === 'bots' && selected, messageTarget?.id],

@@ -1,9 +1,9 @@
-import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
 import { requestPath } from '#renderer/data/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { AppContext } from './context.ts'
-import type { AppState, MeetingTarget, MessageTarget, Section } from './state.ts'
+import { composerView } from './places.ts'
+import type { AppState, ExchangePeer, MeetingTarget, MessageTarget, Section } from './state.ts'
 
 /** What every change of what the user looks at puts away. */
 const nothingInFront = { modal: null, exchangePeer: null, searchFile: null } satisfies Partial<AppState>
@@ -62,9 +62,45 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
     if (change.section === 'bots' && change.selected) markRead(change.selected)
   }
 
-  /** Leaves a phone chat for the library or the list that it was opened from. */
-  function leaveMobileChat(returnTo: Section) {
-    screenTransition('pop', () => set({ section: returnTo, modal: null, pane: false, exchangePeer: null }))
+  /** Opens a chat from the phone's list of bots. The one that was open already is marked read by hand. */
+  function openMobileChat(id: string) {
+    const wasOpen = get().selected === id
+    screenTransition('push', () => {
+      set({ selected: id, section: 'bots', modal: null, exchangePeer: null, messageTarget: null })
+    })
+    if (!wasOpen) return
+    const readBots = () =>
+      set(({ storedBots }) => ({
+        storedBots: storedBots.map((bot) => (bot.id === id ? { ...bot, unread: 0 } : bot)),
+      }))
+    api(requestPath('bots', id, 'read'), 'POST')
+      .then(readBots)
+      .catch(fail)
+  }
+
+  /** Leaves a phone chat for the place that was on view last. */
+  function leaveMobileChat() {
+    screenTransition('pop', () => {
+      set(({ mobileChatReturn }) => ({
+        section: mobileChatReturn,
+        modal: null,
+        pane: false,
+        exchangePeer: null,
+      }))
+    })
+  }
+
+  function openExchange(peer: ExchangePeer) {
+    screenTransition('push', () => set({ exchangePeer: peer }))
+  }
+
+  function closeExchange() {
+    set({ messageTarget: null })
+    screenTransition('pop', () => set({ exchangePeer: null }))
+  }
+
+  function openMobileDetails() {
+    screenTransition('push', () => set({ pane: true }))
   }
 
   function closeMobileDetails() {
@@ -93,29 +129,19 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
 
   return {
     arriveAt,
+    closeExchange,
     closeLibrarySearch,
     closeMobileDetails,
     leaveMobileChat,
     markRead,
     openBot,
+    openExchange,
     openMeeting,
+    openMobileChat,
+    openMobileDetails,
     openMobileSentChat,
     openReference,
     openSection,
     setMobileComposerOpen,
   }
-}
-
-/** The meetings and the actions share one phone composer. */
-export function composerView({ section }: Pick<AppState, 'section'>) {
-  return section === 'meetings' || section === 'action-items' ? 'library' : section
-}
-
-/** The bot that messages from the library go to unless another is chosen. */
-export function findMainBot(bots: readonly Bot[]) {
-  const visible = bots.filter(({ hidden }) => !hidden)
-  const named = visible.find(({ name }) => name.toLocaleLowerCase() === 'korvel')
-  const oldest = (first: Bot | undefined, bot: Bot) =>
-    !first || (bot.created_at ?? '') < (first.created_at ?? '') ? bot : first
-  return named ?? visible.reduce(oldest, undefined as Bot | undefined)
 }

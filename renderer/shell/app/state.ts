@@ -103,6 +103,8 @@ export type AccountState = {
   groupComposer: HTMLElement | null
 
   mobileBrowser: boolean
+  /** Where a phone chat goes back to: the place shown last. */
+  mobileChatReturn: Section
   librarySearchOpen: boolean
   librarySearch: string
   /** Whether the phone composer is open, by composer view. */
@@ -161,6 +163,7 @@ export function initialAccountState(phone: boolean): AccountState {
     groupQuery: '',
     groupComposer: null,
     mobileBrowser: false,
+    mobileChatReturn: 'meetings',
     librarySearchOpen: false,
     librarySearch: '',
     mobileComposers: {},

@@ -1,14 +1,79 @@
+import { AppFileDrop } from '#renderer/conversations/attachments/app-file-drop.tsx'
+import { BotActivityObserver } from '#renderer/data/bot-activity.ts'
+import { chatTransport } from '#renderer/data/client.ts'
+import { watchEvents } from '#renderer/data/events.ts'
+import { useLocale } from '#renderer/data/texts.ts'
+import { app } from '#renderer/shell/app/app.ts'
+import { composerView } from '#renderer/shell/app/places.ts'
+import type { AppState } from '#renderer/shell/app/state.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
+import { useMobileNavigation } from '#renderer/shell/kit/use-mobile-navigation.ts'
+import { ConversationProvider } from './conversation/conversation-data.tsx'
+import { DetailsPane } from './details/details-pane.tsx'
+import { MainArea } from './main-area.tsx'
+import { ModalHost } from './modal-host.tsx'
+import { MobileBar } from './phone/mobile-bar.tsx'
+import { MobileDock } from './phone/mobile-dock.tsx'
+import { useComposerDismissal } from './phone/use-composer-dismissal.ts'
+import { Sidebar } from './sidebar/sidebar.tsx'
+import './shell.css'
 
+/** The signed-in workspace. Mounted afresh for each user. */
 export default function Shell() {
-  const bots = useApp(({ storedBots }) => storedBots)
+  useLocale()
+  const state = useApp((current) => current)
+  const { section, selected, modal, accountMenu } = state
+  const { mobile } = useMobileNavigation([section, selected, modal].join(':'))
+  const dismissal = useComposerDismissal()
+  const owner = state.session?.user.id ?? ''
+
   return (
-    <main>
-      <ul>
-        {bots.map(({ id, name }) => (
-          <li key={id}>{name}</li>
-        ))}
-      </ul>
-    </main>
+    // biome-ignore lint/a11y/noStaticElementInteractions: any click beside the account menu closes it.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard.
+    <div
+      className={shellClasses(state, mobile).join(' ')}
+      onClick={() => accountMenu && app.set({ accountMenu: false })}
+      {...dismissal}
+    >
+      <BotActivityObserver owner={owner} transport={chatTransport} watch={watchEvents} />
+      {mobile && <MobileBar />}
+      {!mobile && <Sidebar />}
+      <ConversationProvider>
+        <AppFileDrop target={selected} onFiles={dropFiles} />
+        <MainArea />
+        <DetailsPane />
+      </ConversationProvider>
+      {mobile && !isMobileChat(state, mobile) && <MobileDock />}
+      <ModalHost />
+    </div>
   )
+}
+
+/** Dropped files go to the selected bot's own chat, also from the library. */
+function dropFiles(files: File[]) {
+  const { selected } = app.get()
+  if (!selected) return
+  app.attachments.add(selected, files)
+  app.set({ section: 'bots', modal: null, searchFile: null, exchangePeer: null })
+  app.services.focusComposer()
+}
+
+/** The phone shows a conversation, not a list. */
+export function isMobileChat({ section, modal }: AppState, mobile: boolean) {
+  return mobile && section === 'bots' && modal !== 'new'
+}
+
+export function showsDetails({ section, pane, selected, modal }: AppState) {
+  return section === 'bots' && pane && Boolean(selected) && modal !== 'new'
+}
+
+function shellClasses(state: AppState, mobile: boolean) {
+  const chat = isMobileChat(state, mobile)
+  const showsComposer = chat || Boolean(state.mobileComposers[composerView(state)])
+  return [
+    'shell',
+    showsComposer ? 'mobile-composer-open' : 'mobile-composer-hidden',
+    ...(showsDetails(state) ? ['with-details'] : []),
+    ...(chat ? ['mobile-chat-view'] : []),
+  ]
 }

@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { desktop } from '#renderer/data/desktop.ts'
+import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
 import { app } from '#renderer/shell/app/app.ts'
 import { followService } from '#renderer/shell/app/live.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
@@ -12,7 +13,9 @@ const Shell = lazy(() => import('../shell.tsx'))
 
 /** What stands between the start and the shell: the first gate that isn't passed is shown. */
 export function Gates() {
-  const { bootError, bootBusy, ready, session, deletionPending, workspaceReady } = useApp((state) => state)
+  const { bootError, bootBusy, ready, session, deletionPending, workspaceReady, setupReady } = useApp(
+    (state) => state,
+  )
   const [retry, setRetry] = useState(() => () => {})
 
   useEffect(() => {
@@ -36,6 +39,7 @@ export function Gates() {
   if (!session) return <Auth />
   if (deletionPending) return <DeletionScreen onSignOut={() => void app.session.signOut()} />
   if (!workspaceReady) return <LoadingScreen />
+  if (!setupReady) return <WorkspaceSetup key={session.user.id} onReady={app.finishSetup} />
   return (
     <Suspense fallback={<LoadingScreen />}>
       <Shell key={session.user.id} />

@@ -1,0 +1,149 @@
+import { Pen } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type Session, supabase } from '#renderer/data/client.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import './account-name.css'
+
+type User = Session['user']
+
+/** The name that the user goes by; empty when none is known. */
+export function accountName({ user_metadata }: Pick<User, 'user_metadata'>) {
+  const { display_name, full_name, name } = user_metadata ?? {}
+  const known = [display_name, full_name, name].find((value) => typeof value === 'string' && value.trim())
+  return typeof known === 'string' ? known.trim() : ''
+}
+
+type AccountNameProps = {
+  user: User
+  /** Shown as a second way into the editor. */
+  email?: string
+  /** Called after a new name was saved. */
+  onSaved?: () => void
+}
+
+/** The user's name, edited in place. The window event "edit-account-name" opens it from anywhere. */
+export function AccountName({ user, email, onSaved }: AccountNameProps) {
+  useLocale()
+  const current = accountName(user)
+  const [edited, setEdited] = useState<string | null>(null)
+  const [saving, setSaving] = useState(false)
+  const [error, setError] = useState('')
+  const field = useRef<HTMLInputElement>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  /** One edit is saved or cancelled once, though leaving the field follows both. */
+  const isFinished = useRef(false)
+  const isEditing = edited !== null
+
+  function edit() {
+    isFinished.current = false
+    setError('')
+    setEdited(current)
+  }
+
+  useEffect(() => {
+    const open = () => {
+      edit()
+      requestAnimationFrame(() => field.current?.select())
+    }
+    addEventListener('edit-account-name', open)
+    return () => removeEventListener('edit-account-name', open)
+  })
+
+  function close() {
+    setEdited(null)
+    setError('')
+  }
+
+  async function save() {
+    if (isFinished.current || edited === null) return true
+    isFinished.current = true
+    const name = edited.trim()
+    if (!name || name === current) {
+      close()
+      return true
+    }
+    setSaving(true)
+    setError('')
+    const saved = await saveName(name)
+    setSaving(false)
+    if (saved) {
+      close()
+      onSaved?.()
+    } else {
+      isFinished.current = false
+      setError(t("Couldn't save your name. Try again."))
+    }
+    return saved
+  }
+
+  const focusButton = () => requestAnimationFrame(() => button.current?.focus())
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Enter') {
+      event.preventDefault()
+      void save().then((saved) => saved && focusButton())
+    } else if (event.key === 'Escape' && !saving) {
+      event.preventDefault()
+      isFinished.current = true
+      close()
+      focusButton()
+    }
+  }
+
+  return (
+    <div className="account-name">
+      {isEditing ? (
+        <input
+          ref={field}
+          className="text-input"
+          aria-label={t('Your name')}
+          placeholder={t('Enter your name')}
+          maxLength={100}
+          enterKeyHint="done"
+          value={edited}
+          readOnly={saving}
+          aria-busy={saving}
+          aria-invalid={Boolean(error)}
+          data-dialog-popover
+          // biome-ignore lint/a11y/noAutofocus: the user has just asked to edit the name.
+          autoFocus
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          onChange={({ currentTarget }) => setEdited(currentTarget.value)}
+          onKeyDown={onKeyDown}
+          onBlur={() => void save()}
+        />
+      ) : (
+        <button ref={button} type="button" className="name" onClick={edit}>
+          <span>{current || t('Enter your name')}</span>
+          <Pen aria-hidden />
+        </button>
+      )}
+      {email && (
+        <button
+          type="button"
+          className="email"
+          aria-label={t('Edit account name')}
+          onClick={() => !isEditing && edit()}
+        >
+          {email}
+        </button>
+      )}
+      {error && (
+        <p role="alert" className="error-line">
+          {error}
+        </p>
+      )}
+    </div>
+  )
+}
+
+async function saveName(display_name: string) {
+  try {
+    const { error } = await supabase().auth.updateUser({ data: { display_name } })
+    return !error
+  } catch {
+    // The user reads the same sentence whatever went wrong.
+    return false
+  }
+}

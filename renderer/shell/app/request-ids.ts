@@ -1,0 +1,23 @@
+/**
+ * The ids that messages are sent with. The same content to the same recipient keeps its id until it has arrived
+ * safely, so that a repeat after a failure counts as the same message.
+ */
+export function createRequestIds() {
+  const slots = new Map<string, { signature: string; id: string }>()
+
+  function idFor(slot: string, ...content: unknown[]) {
+    const signature = JSON.stringify(content)
+    const known = slots.get(slot)
+    const id = known?.signature === signature ? known.id : crypto.randomUUID()
+    slots.set(slot, { signature, id })
+    return id
+  }
+
+  return {
+    idFor,
+    /** Whether a message to the bot is on its way into the outbox. */
+    has: (slot: string) => slots.has(slot),
+    settle: (slot: string) => void slots.delete(slot),
+    reset: () => slots.clear(),
+  }
+}

@@ -1,0 +1,254 @@
+import { withMeetingReference } from '#common/message-text/meeting-links.ts'
+import { groupLabel } from '#common/message-text/reference-groups.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { messageSendErrorMessage } from '#renderer/conversations/chat-errors.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t } from '#renderer/data/texts.ts'
+import type { AppContext } from './context.ts'
+import type { createConversationRefresh } from './conversation-refresh.ts'
+import { createLiveQuestions } from './live-questions.ts'
+import { draftKeyOf, findMainBot, isInLibrary } from './places.ts'
+import { createRequestIds } from './request-ids.ts'
+import { joinLines } from './roster.ts'
+import type { AppState } from './state.ts'
+
+type Options = {
+  refreshBot: ReturnType<typeof createConversationRefresh>['refreshBot']
+  openMobileSentChat: (bot: string) => void
+}
+
+/** Turns what the user composed into messages on their way. */
+export function createSending(context: AppContext, { refreshBot, openMobileSentChat }: Options) {
+  const { attachments, services, get, set, owner, fail } = context
+  const { enqueueMessage, showError, showSuccess } = services
+  const requestIds = createRequestIds()
+  /** Messages with files sent from the library, which are confirmed once the outbox has them. */
+  const librarySends = new Map<string, string>()
+
+  const askLive = createLiveQuestions(context, { requestIds, refreshBot })
+  const isOutgoing = (bot: string) =>
+    attachments.getSnapshot().outgoing.some((message) => message.bot === bot)
+  const nameOf = (id: string) => get().storedBots.find((bot) => bot.id === id)?.name ?? ''
+
+  /** Puts a refused text back where it was written, before what has been typed there since. */
+  function restoreDraft(key: string, text: string) {
+    set(({ drafts }) => ({ drafts: { ...drafts, [key]: joinLines(text, drafts[key]) } }))
+  }
+
+  /** Sends the draft, or a text that was dictated. Every outcome shows in the composer, the transcript and toasts. */
+  async function send(dictated?: string) {
+    const state = get()
+    const { selected: bot, sending, voicePending, section } = state
+    const draftKey = draftKeyOf(state)
+    const text = dictated ?? state.drafts[draftKey] ?? ''
+    const files = attachments.getSnapshot().drafts[draftKey] ?? []
+    if (!bot || sending || voicePending?.bot === bot || isOutgoing(bot)) return
+    if (!text.trim() && !files.length) return
+    services.focusComposer()
+
+    const live = state.liveSelection?.bot === bot ? state.liveSelection : null
+    if (section === 'bots' && live && services.desktop?.liveMeetingSnapshot) {
+      return askLive({ live, text, draftKey, restoreDraft: () => restoreDraft(draftKey, text) })
+    }
+
+    const inLibrary = isInLibrary(state)
+    const content = inLibrary ? withLibraryLinks(text, state) : text
+    const mentioned = mentionedBots(content)
+    const isDictated = dictated !== undefined
+    if (!inLibrary && !mentioned.length) return sendToOne(bot, text, draftKey, isDictated)
+
+    const fromLibrary = mentioned.length ? mentioned : [findMainBot(state.storedBots)?.id ?? bot]
+    const recipients = [...new Set(inLibrary ? fromLibrary : [bot, ...mentioned])]
+    if (!recipients.every((id) => state.storedBots.some((one) => one.id === id && !one.hidden))) {
+      return showError(t('A mentioned bot is no longer available.'))
+    }
+    if (recipients.some(isOutgoing)) return showError(t('Wait for pending messages to finish.'))
+    const reply = inLibrary ? null : state.reply
+    const copies = { bot, recipients, content, draftKey, reply, inLibrary }
+    return files.length ? sendFileCopies(copies) : sendCopies(copies)
+  }
+
+  type Copies = {
+    bot: string
+    recipients: string[]
+    content: string
+    draftKey: string
+    reply: ChatMessage | null
+    inLibrary: boolean
+  }
+
+  function emptyDraft(key: string) {
+    set(({ drafts }) => ({ drafts: { ...drafts, [key]: '' }, libraryRecipient: null, reply: null }))
+  }
+
+  function sendFileCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
+    for (const recipient of recipients) {
+      const replyTo = recipient === bot ? reply?.id : null
+      const id = attachments.submit(recipient, content, replyTo, 'interrupt', draftKey, recipient !== bot)
+      if (id && inLibrary) librarySends.set(id, nameOf(recipient))
+    }
+    emptyDraft(draftKey)
+  }
+
+  async function sendCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
+    const account = owner()
+    set({ sending: true, ...(!inLibrary && { exchangePeer: null }) })
+    emptyDraft(draftKey)
+    const outcomes = await Promise.allSettled(
+      recipients.map((recipient) => {
+        const replyTo = recipient === bot ? (reply?.id ?? null) : null
+        return enqueue(recipient, content, requestIds.idFor(recipient, content, replyTo), replyTo)
+      }),
+    )
+    if (owner() !== account) return
+    const stored = recipients.filter((_, index) => outcomes[index]?.status === 'fulfilled')
+    const refused = recipients.filter((recipient) => !stored.includes(recipient))
+    const names = (ids: string[]) => ids.map(nameOf).join(', ')
+    if (stored.length) showSuccess(t('Message sent to {{v0}}', { v0: names(stored) }))
+    if (refused.length) {
+      restoreDraft(draftKey, content)
+      restoreReply(bot, reply)
+      showError(t('Could not send to {{v0}}. Retry your message.', { v0: names(refused) }))
+    } else {
+      // While anybody is missing, all keep their ids: the repeat then counts once for those who have it.
+      for (const recipient of recipients) requestIds.settle(recipient)
+      if (inLibrary && recipients[0]) openMobileSentChat(recipients[0])
+    }
+    set({ sending: false })
+    for (const recipient of stored) refreshBot(recipient).catch(fail)
+  }
+
+  function restoreReply(bot: string, reply: ChatMessage | null) {
+    if (reply && get().selected === bot && !get().reply) set({ reply })
+  }
+
+  async function sendToOne(bot: string, text: string, draftKey: string, isDictated: boolean) {
+    const { reply } = get()
+    set({ exchangePeer: null, messageTarget: null })
+    if (attachments.getSnapshot().drafts[draftKey]?.length) {
+      const id = attachments.submit(bot, text, reply?.id, 'interrupt', draftKey)
+      if (!id) return
+      services.pinTranscript()
+      emptyDraft(draftKey)
+      if (isDictated) set({ voicePending: { bot, id } })
+      return services.focusComposer()
+    }
+
+    const account = owner()
+    const id = requestIds.idFor(bot, text, reply?.id ?? null)
+    const message = userMessage(id, text, reply?.id)
+    services.pinTranscript()
+    set(({ optimisticMessages, voicePending }) => ({
+      sending: true,
+      typingSubmission: { bot, message },
+      voicePending: isDictated ? { bot, id } : voicePending,
+      optimisticMessages: [...optimisticMessages.filter((one) => one.id !== id), { ...message, bot }],
+    }))
+    emptyDraft(draftKey)
+    try {
+      await enqueue(bot, text, id, reply?.id)
+      if (owner() !== account) return
+      requestIds.settle(bot)
+    } catch (error) {
+      if (owner() !== account) return
+      set(({ optimisticMessages, typingSubmission }) => ({
+        optimisticMessages: optimisticMessages.filter((one) => one.id !== id),
+        typingSubmission: typingSubmission?.message.id === id ? null : typingSubmission,
+      }))
+      restoreDraft(draftKey, text)
+      restoreReply(bot, reply)
+      showError(t(messageSendErrorMessage(error)))
+    }
+    set(({ voicePending }) => ({
+      sending: false,
+      voicePending: voicePending?.id === id ? null : voicePending,
+    }))
+  }
+
+  function enqueue(bot: string, content: string, request_id: string, reply_to?: string | null) {
+    return enqueueMessage(requestPath('bots', bot, 'messages'), {
+      content,
+      mode: 'interrupt',
+      request_id,
+      ...(reply_to && { reply_to }),
+    })
+  }
+
+  /** True once the answer is safe on the device; the question's choices show it then. */
+  async function answerQuestion(question: ChatMessage, content: string) {
+    const { selected: bot, sending } = get()
+    if (!bot || sending) return false
+    const account = owner()
+    const slot = `question:${question.id}`
+    set({ sending: true })
+    try {
+      await enqueue(bot, content, requestIds.idFor(slot, content, question.id), question.id)
+      if (owner() !== account) return false
+      requestIds.settle(slot)
+      return true
+    } catch (error) {
+      if (owner() === account) fail(error)
+      return false
+    } finally {
+      if (owner() === account) set({ sending: false })
+    }
+  }
+
+  /** The outbox has a message with files. */
+  function confirmSent(bot: string, id: string) {
+    const name = librarySends.get(id)
+    if (name !== undefined) {
+      librarySends.delete(id)
+      showSuccess(t('Message sent to {{v0}}', { v0: name }))
+      openMobileSentChat(bot)
+    }
+    set(({ libraryRecipient, voicePending }) => ({
+      libraryRecipient: name !== undefined && libraryRecipient === bot ? null : libraryRecipient,
+      voicePending: voicePending?.id === id ? null : voicePending,
+    }))
+  }
+
+  function reset() {
+    requestIds.reset()
+    librarySends.clear()
+  }
+
+  return {
+    send,
+    answerQuestion,
+    confirmSent,
+    wasSentFromLibrary: (id: string) => librarySends.has(id),
+    reset,
+  }
+}
+
+export function userMessage(id: string, content: string, reply_to?: string | null): ChatMessage {
+  return {
+    id,
+    request_id: id,
+    role: 'user',
+    kind: 'text',
+    content,
+    ...(reply_to && { reply_to }),
+    created_at: new Date().toISOString(),
+    data: {},
+  }
+}
+
+/** A library message names what the user looks at: the open meeting, or the group of items. */
+function withLibraryLinks(text: string, { section, referenceGroup, activeMeeting }: AppState) {
+  if (!referenceGroup) {
+    return section === 'meetings' || section === 'action-items'
+      ? withMeetingReference(text, activeMeeting)
+      : text
+  }
+  const { kind, ids } = referenceGroup
+  const link = `\n\n[${groupLabel(referenceGroup)}](${kind}:${ids.join(',')})`
+  // A refused text comes back with its link, which must not be added again.
+  return text.endsWith(link) ? text : text + link
+}
+
+/** Ids of the bots that a text links, in order. */
+export function mentionedBots(text: string) {
+  return [...text.matchAll(/\[[^\]]+\]\(bot:([^?\s)]+)\)/g)].flatMap(([, id]) => (id ? [id] : []))
+}

@@ -1,0 +1,142 @@
+import { useLayoutEffect, useMemo, useSyncExternalStore } from 'react'
+import type { Bot } from '#common/records/bot.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { chatErrorMessage, useChatErrorToasts } from '#renderer/conversations/chat-errors.ts'
+import { messageDate } from '#renderer/conversations/message-date.ts'
+import { useMessageEntrance } from '#renderer/conversations/transcript/use-message-entrance.ts'
+import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
+import { messageOutbox } from '#renderer/data/outbox.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { t } from '#renderer/data/texts.ts'
+import { app } from '#renderer/shell/app/app.ts'
+import { useApp } from '#renderer/shell/app/use-app.ts'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { useConversation } from './conversation-data.tsx'
+import { ExchangeRow } from './exchange-row.tsx'
+import { JobRow } from './job-row.tsx'
+import { MessageRow } from './message-row.tsx'
+import { OutgoingMessages } from './outgoing-messages.tsx'
+import { beginsStretch } from './transcript-messages.ts'
+import { useBotTyping } from './use-bot-typing.ts'
+import { useMessageTarget } from './use-message-target.ts'
+
+/** The messages of one conversation, newest last. */
+export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
+  const { history, messages, visible, rows } = useConversation()
+  const mobile = usePhoneLayout()
+  const { typing, activityLabel } = useBotTyping(bot)
+  const shouldAnimate = useMessageEntrance(bot.id)
+  const waitsForBrowser = useApp(({ runs }) =>
+    runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
+  )
+  const answers = useMemo(() => firstAnswers(messages), [messages])
+  const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
+  const outgoing = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot).outgoing
+
+  useChatErrorToasts(bot.id, messages, showConversationError)
+  useMessageTarget(messages)
+
+  const last = visible.at(-1)?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what appears at the end is the reason to follow it.
+  useLayoutEffect(() => {
+    if (history.atBottom.current && !app.get().messageTarget) history.scrollToBottom()
+  }, [last, typing, outgoing.length])
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the region is also what scrolls.
+    <div
+      ref={history.scroll}
+      className="message-scroll"
+      role="region"
+      aria-label={t('Conversation transcript')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+      tabIndex={0}
+      onScroll={history.onScroll}
+    >
+      <div className="transcript">
+        {history.hasMore && (
+          <button
+            type="button"
+            className="history-load button quiet small"
+            disabled={history.loadingOlder}
+            onClick={history.loadOlder}
+          >
+            {history.loadingOlder ? (
+              <LoadingSpinner label={t('Loading older messages')} />
+            ) : (
+              history.historyError || t('Load older messages')
+            )}
+          </button>
+        )}
+        {rows.map(({ message, exchanges }, index) => {
+          const previous = rows[index - 1]
+          const previousTime = (previous?.exchanges.at(-1) ?? previous?.message)?.created_at
+          const isNewStretch = beginsStretch(previousTime, message.created_at)
+          return (
+            <div className="transcript-row" key={message.request_id || message.id}>
+              {isNewStretch && <p className="date-separator">{messageDate(message.created_at)}</p>}
+              {exchanges.length ? (
+                <ExchangeRow exchanges={exchanges} bots={bots} />
+              ) : message.kind === 'job' ? (
+                <JobRow message={message} />
+              ) : answers.hidden.has(message.id) ? null : (
+                <MessageRow
+                  message={message}
+                  botId={bot.id}
+                  answer={answers.byQuestion.get(message.id)}
+                  repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
+                  isEntering={mobile && shouldAnimate(message)}
+                />
+              )}
+            </div>
+          )
+        })}
+        <FailedDeliveries bot={bot.id} />
+        <OutgoingMessages bot={bot.id} />
+        {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
+        <WorkingIndicator visible={typing} activity={activityLabel} />
+      </div>
+    </div>
+  )
+}
+
+function showConversationError(content: string) {
+  app.services.showError(t(chatErrorMessage(content)))
+}
+
+/** The first answer to a question shows among its choices; later ones, and files, are messages like any other. */
+function firstAnswers(messages: readonly ChatMessage[]) {
+  const questions = new Set(messages.filter(({ kind }) => kind === 'question').map(({ id }) => id))
+  const byQuestion = new Map<string, ChatMessage>()
+  for (const message of messages) {
+    const question = message.role === 'user' && message.reply_to
+    if (question && questions.has(question) && !byQuestion.has(question)) byQuestion.set(question, message)
+  }
+  const plain = [...byQuestion.values()].filter(({ data }) => !data.attachments?.length)
+  return { byQuestion, hidden: new Set(plain.map(({ id }) => id)) }
+}
+
+/** Messages that the service refused, or may have: the user decides whether they go out again. */
+function FailedDeliveries({ bot }: { bot: string }) {
+  const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
+  const path = requestPath('bots', bot, 'messages')
+  return deliveries
+    .filter((entry) => entry.path === path && entry.state === 'failed')
+    .map(({ id, nativeAttempted }) => (
+      <div key={id} className="delivery-failure">
+        <p role="alert">
+          {nativeAttempted
+            ? t('Delivery is unconfirmed. Check the conversation before retrying.')
+            : t('Message didn’t send. Please try again.')}
+        </p>
+        <button
+          type="button"
+          className="button small"
+          onClick={() => void Promise.resolve(messageOutbox.retry(id)).catch(app.fail)}
+        >
+          {t('Retry send')}
+        </button>
+      </div>
+    ))
+}

@@ -1,0 +1,16 @@
+import { CalendarDays, SquareCheckBig } from 'lucide-react'
+import { t, useLocale } from '#renderer/data/texts.ts'
+
+/** Where the meetings and the actions will stand. */
+export function LibraryPlace({ section }: { section: 'meetings' | 'action-items' }) {
+  useLocale()
+  const isMeetings = section === 'meetings'
+  const Icon = isMeetings ? CalendarDays : SquareCheckBig
+  return (
+    <section className="empty-place">
+      <Icon aria-hidden />
+      <h1>{isMeetings ? t('Meetings') : t('Actions')}</h1>
+      <p>{isMeetings ? t('Transcripts and notes') : t('Actions from your meetings')}</p>
+    </section>
+  )
+}

@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react'
+import { api } from '#renderer/data/api.ts'
+import { type SearchHit, searchTerm } from './search-rows.ts'
+
+const typingPause = 200
+const nothing = { results: [] as SearchHit[], error: '', loading: false }
+
+/** Asks the service once the typing pauses; answers to an earlier term are dropped. */
+export function useSearchResults(query: string) {
+  const term = searchTerm(query)
+  const [revision, setRevision] = useState(0)
+  const asked = `${revision}:${term}`
+  const [answer, setAnswer] = useState({ ...nothing, asked: '' })
+
+  useEffect(() => {
+    if (!term) return
+    let isDropped = false
+    const timer = setTimeout(async () => {
+      const found = await api<SearchHit[]>(`/search?q=${encodeURIComponent(term)}`).then(
+        (results) => ({ ...nothing, results }),
+        (error: unknown) => ({ ...nothing, error: error instanceof Error ? error.message : String(error) }),
+      )
+      if (!isDropped) setAnswer({ ...found, asked })
+    }, typingPause)
+    return () => {
+      isDropped = true
+      clearTimeout(timer)
+    }
+  }, [term, asked])
+
+  const current = answer.asked === asked ? answer : { ...nothing, loading: Boolean(term) }
+  return { ...current, term, retry: () => setRevision((count) => count + 1) }
+}
