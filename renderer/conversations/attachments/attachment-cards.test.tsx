@@ -1,0 +1,140 @@
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '#renderer/styles/layers.css'
+import type { Attachment } from '#common/records/attachment.ts'
+import type { Bot } from '#common/records/bot.ts'
+import { mount } from '../../mount.test-support.ts'
+import { signInPage } from '../../signed-in-page.test-support.ts'
+import type { ShownAttachment } from './attachment.ts'
+
+let session: Awaited<ReturnType<typeof signInPage>>
+let bots: Bot[]
+let files: Attachment[]
+let AttachmentCards: typeof import('./attachment-cards.tsx').AttachmentCards
+let FilesLibrary: typeof import('./files-library.tsx').FilesLibrary
+
+beforeAll(async () => {
+  session = await signInPage({ account: 'lively' })
+  const { api } = await import('#renderer/data/api.ts')
+  bots = await api('/bots')
+  let loadFiles: typeof import('./files-library.tsx').loadFiles
+  ;({ FilesLibrary, loadFiles } = await import('./files-library.tsx'))
+  ;({ AttachmentCards } = await import('./attachment-cards.tsx'))
+  files = await loadFiles(bots.map(({ id }) => id))
+})
+
+beforeEach(() => page.viewport(1000, 700))
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const dialog = page.getByRole('dialog')
+const stored = (kind: string) => files.find(({ mimeType }) => mimeType.startsWith(kind)) ?? files[0]
+
+/** A picture that only this device has. */
+async function localPhoto(name: string): Promise<ShownAttachment> {
+  const canvas = new OffscreenCanvas(200, 100)
+  canvas.getContext('2d')
+  const file = new File([await canvas.convertToBlob()], name, { type: 'image/png' })
+  return { id: name, path: `ada/${name}`, name, size: file.size, mimeType: file.type, file, status: 'ready' }
+}
+
+test('a stored picture shows a small copy, made once, and is stepped through with the others', async () => {
+  const picture = stored('image/')
+  const photo = await localPhoto('Harbour.png')
+  await session.service.next('GET /files/download', { status: 503 })
+  const { unmount } = mount(<AttachmentCards chat items={[picture as Attachment, photo]} />)
+  const first = button(new RegExp(`^${picture?.name.slice(0, 5)}`))
+  // The first try fails; the card repeats it by itself.
+  await expect
+    .poll(() => first.element().querySelector('img')?.src, { timeout: 5000 })
+    .toContain('data:image/webp')
+  unmount()
+  const asked = (await session.service.requests()).length
+  mount(<AttachmentCards chat items={[picture as Attachment, photo]} />)
+  await expect.poll(() => first.element().querySelector('img')?.src).toContain('data:image/webp')
+  expect((await session.service.requests()).length).toBe(asked)
+
+  await first.click()
+  await expect.element(page.getByRole('img', { name: picture?.name })).toBeVisible()
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}')
+  await expect.element(page.getByRole('img', { name: 'Harbour.png' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a sent photo keeps its picture when the service’s record takes its place', async () => {
+  const photo = await localPhoto('Ridge.png')
+  const { render, place } = mount(<AttachmentCards chat items={[photo]} />)
+  const before = place.querySelector('img')
+  const { file, status, id, ...record } = photo
+  render(<AttachmentCards chat items={[record]} />)
+  expect(place.querySelector('img')).toBe(before)
+  expect(before?.src).toContain('blob:')
+})
+
+test('a draft shows what failed, and offers what helps', async () => {
+  const onRetry = vi.fn()
+  const onRemove = vi.fn()
+  const draft = (name: string, size: number, status: ShownAttachment['status']) => ({
+    ...{ id: name, path: `ada/${name}`, name, size, mimeType: '', status },
+  })
+  const failed = draft('Plan.pdf', 100, 'error')
+  const items = [failed, draft('Film.mov', 30 * 1024 * 1024, 'error'), draft('Notes.txt', 100, 'uploading')]
+  mount(<AttachmentCards items={items} onRetry={onRetry} onRemove={onRemove} />)
+  await expect.element(page.getByText('File too large')).toBeVisible()
+  await expect.element(button(/^Notes.txt/)).toBeDisabled()
+  await button('Retry upload').click()
+  expect(onRetry.mock.calls).toEqual([[failed]])
+  await button('Remove Film.mov').click()
+  expect(onRemove.mock.calls).toEqual([['Film.mov']])
+})
+
+test('a markdown file is edited where it is read; each save names the text that it replaces', async () => {
+  const file = stored('text/markdown')
+  mount(<AttachmentCards items={[file as Attachment]} />)
+  await button(new RegExp(`^${file?.name.slice(0, 5)}`)).click()
+  const text = dialog.getByRole('textbox', { name: 'Markdown document' })
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control} First.')
+  const saves = async () =>
+    (await session.service.requests())
+      .filter(({ method }) => method === 'PATCH')
+      .map(({ body, status }) => ({
+        ...(body as { content: string; expected_content: string }),
+        status,
+      }))
+  await expect.poll(saves, { timeout: 5000 }).toHaveLength(1)
+  await userEvent.keyboard(' Second.')
+  await expect.poll(saves, { timeout: 5000 }).toHaveLength(2)
+  const [first, second] = await saves()
+  expect(second).toMatchObject({ status: 200, expected_content: first?.content })
+  expect(second?.content).toContain('First. Second.')
+})
+
+test('a page from somebody else shows its words and runs nothing', async () => {
+  const html = '<b>Words</b><script>parent.postMessage("ran", "*")</script><img src="http://127.0.0.1:1/x">'
+  const onMessage = vi.fn()
+  addEventListener('message', onMessage)
+  onTestFinished(() => removeEventListener('message', onMessage))
+  const url = `data:text/html,${encodeURIComponent(html)}`
+  await session.service.next('GET /files/download', { status: 200, body: { url } })
+  mount(<AttachmentCards items={[{ path: 'ada/a.html', name: 'a.html', size: 1, mimeType: 'text/html' }]} />)
+  await button(/^a.html/).click()
+  const frame = () => dialog.element().querySelector('iframe')
+  await expect.poll(() => frame()?.srcdoc).toContain('Words')
+  expect(frame()?.getAttribute('sandbox')).toBe('')
+  expect(frame()?.srcdoc).toMatch(/^<meta http-equiv="Content-Security-Policy" content="default-src 'none';/)
+  await new Promise((resolve) => frame()?.addEventListener('load', resolve, { once: true }))
+  expect(onMessage).not.toHaveBeenCalledWith(expect.objectContaining({ data: 'ran' }))
+})
+
+test('all shared files are found by name', async () => {
+  mount(<FilesLibrary bots={bots} owner={session.owner} />)
+  await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(files.length)
+  const search = page.getByRole('textbox', { name: 'Search files' })
+  await search.fill(`  ${files[0]?.name.slice(0, 8).toUpperCase()} `)
+  await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(1)
+  await search.fill('nothing like it')
+  await expect.element(page.getByText('No matching files.')).toBeVisible()
+  await button('Clear file search').click()
+  await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(files.length)
+})

@@ -1,0 +1,185 @@
+import { Download } from 'lucide-react'
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { buildSettings } from '#common/build-settings.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { Dialog } from '#renderer/shell/kit/dialog.tsx'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import type { ShownAttachment } from './attachment.ts'
+import { FileIcon } from './attachment-card.tsx'
+import { useDownload, viewingAddress } from './file-addresses.ts'
+import { attachmentSubtitle, type PreviewKind, previewKind } from './file-types.ts'
+import './document-file-preview.css'
+
+/** The editor is a program of its own, needed only here. */
+const MarkdownFile = lazy(() => import('./markdown-file.tsx'))
+
+type Preview =
+  | { phase: 'loading' }
+  | { phase: 'failed'; error: string }
+  | { phase: 'ready'; address: string; text: string; isWhole: boolean }
+
+/** Shows a document as well as the browser can. Markdown can be edited in place. */
+export function DocumentFilePreview({ item, onClose }: { item: ShownAttachment; onClose: () => void }) {
+  useLocale()
+  const kind = previewKind(item)
+  const { preview, fail, retry } = usePreview(item.path, kind)
+  const { download, downloading, error, clearError } = useDownload()
+  const failure = error || (preview.phase === 'failed' && preview.error)
+
+  return (
+    <Dialog title={item.name} className={`document-viewer ${kind}`} focusInput={false} onClose={onClose}>
+      <header>
+        <FileIcon item={item} />
+        <div>
+          <h2>{item.name}</h2>
+          <small>{attachmentSubtitle(item)}</small>
+        </div>
+        <button
+          type="button"
+          className="button"
+          disabled={preview.phase !== 'ready' || downloading}
+          onClick={() => void download(item)}
+        >
+          <Download aria-hidden />
+          {t('Download file')}
+        </button>
+      </header>
+      <div className="content">
+        {failure ? (
+          <div className="message" role="alert">
+            <p>{failure}</p>
+            <button
+              type="button"
+              className="button"
+              onClick={() => {
+                clearError()
+                retry()
+              }}
+            >
+              {t('Retry preview')}
+            </button>
+          </div>
+        ) : preview.phase === 'ready' ? (
+          <Content
+            item={item}
+            kind={kind}
+            {...preview}
+            onError={() => fail(t('Could not display this file. Try again or download it.'))}
+          />
+        ) : (
+          <Loading />
+        )}
+      </div>
+    </Dialog>
+  )
+}
+
+const Loading = () => (
+  <div className="message">
+    <LoadingSpinner label={t('Loading preview')} size={24} />
+  </div>
+)
+
+/** Reads the file's address and, of a text, the text itself. */
+function usePreview(path: string, kind: PreviewKind) {
+  const [attempt, setAttempt] = useState(0)
+  const [preview, setPreview] = useState<Preview>({ phase: 'loading' })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt loads anew.
+  useEffect(() => {
+    const loading = new AbortController()
+    setPreview({ phase: 'loading' })
+    loadPreview(path, kind, loading.signal).then(
+      (loaded) => !loading.signal.aborted && setPreview({ phase: 'ready', ...loaded }),
+      (error: Error) => !loading.signal.aborted && setPreview({ phase: 'failed', error: error.message }),
+    )
+    return () => loading.abort()
+  }, [path, kind, attempt])
+  return {
+    preview,
+    fail: (error: string) => setPreview({ phase: 'failed', error }),
+    retry: () => setAttempt((count) => count + 1),
+  }
+}
+
+async function loadPreview(path: string, kind: PreviewKind, signal: AbortSignal) {
+  const address = await viewingAddress(path)
+  if (!['text', 'markdown', 'html'].includes(kind)) return { address, text: '', isWhole: true }
+  const answer = await fetch(address, { signal })
+  if (!answer.ok) throw new Error(t('Could not load this file.'))
+  const bytes = await answer.arrayBuffer()
+  try {
+    return { address, text: new TextDecoder('utf-8', { fatal: true }).decode(bytes), isWhole: true }
+  } catch {
+    // Good enough to read, but saving it would lose what could not be decoded.
+    return { address, text: new TextDecoder().decode(bytes), isWhole: false }
+  }
+}
+
+type ContentProps = {
+  item: ShownAttachment
+  kind: PreviewKind
+  address: string
+  text: string
+  /** The text holds everything that the file does. */
+  isWhole: boolean
+  onError: () => void
+}
+
+function Content({ item, kind, address, text, isWhole, onError }: ContentProps): ReactNode {
+  const title = t('Preview {{v0}}', { v0: item.name })
+  switch (kind) {
+    case 'pdf':
+      return <iframe src={address} title={title} onError={onError} />
+    case 'office':
+      if (['localhost', '127.0.0.1', '[::1]'].includes(new URL(address).hostname)) {
+        return (
+          <Note item={item}>
+            {t(
+              'Office preview requires a file reachable by Microsoft’s viewer. Download this local file to open it.',
+            )}
+          </Note>
+        )
+      }
+      return (
+        <iframe
+          src={`${buildSettings.officeViewerUrl}/op/embed.aspx?src=${encodeURIComponent(address)}`}
+          title={title}
+          allow="clipboard-read; clipboard-write"
+          onError={onError}
+        />
+      )
+    case 'video':
+      // biome-ignore lint/a11y/useMediaCaption: people's own files come without captions.
+      return <video src={address} controls onError={onError} />
+    case 'audio':
+      // biome-ignore lint/a11y/useMediaCaption: people's own files come without captions.
+      return <audio src={address} controls onError={onError} />
+    case 'html':
+      return <iframe srcDoc={harmlessPolicy + text} sandbox="" title={title} />
+    case 'markdown':
+      if (!isWhole) return <pre>{text}</pre>
+      return (
+        <Suspense fallback={<Loading />}>
+          <MarkdownFile path={item.path} text={text} />
+        </Suspense>
+      )
+    case 'text':
+      return <pre>{text}</pre>
+    default:
+      return (
+        <Note item={item}>{t('No preview is available for this file type. Download it to open it.')}</Note>
+      )
+  }
+}
+
+function Note({ item, children }: { item: ShownAttachment; children: ReactNode }) {
+  return (
+    <div className="message">
+      <FileIcon item={item} />
+      <p>{children}</p>
+    </div>
+  )
+}
+
+/** Somebody else's page may bring its looks and its pictures, nothing that acts. */
+const harmlessPolicy = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data: https:;">`

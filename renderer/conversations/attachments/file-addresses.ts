@@ -1,0 +1,38 @@
+import { useRef, useState } from 'react'
+import type { Attachment } from '#common/records/attachment.ts'
+import { api } from '#renderer/data/api.ts'
+import { downloadFile } from '#renderer/data/download-file.ts'
+import { t } from '#renderer/data/texts.ts'
+
+/** A signed address that expires; everything on it can be shown or played. */
+export async function viewingAddress(path: string) {
+  const { url } = await api<{ url: string }>(`/files/download?preview=true&path=${encodeURIComponent(path)}`)
+  return url
+}
+
+async function downloadAddress(path: string) {
+  const { url } = await api<{ url: string }>(`/files/download?path=${encodeURIComponent(path)}`)
+  return url
+}
+
+/** Saves files, one at a time. */
+export function useDownload() {
+  const isRunning = useRef(false)
+  const [state, setState] = useState({ downloading: false, error: '' })
+
+  async function download({ path, name }: Pick<Attachment, 'path' | 'name'>, localAddress?: string) {
+    if (isRunning.current) return
+    isRunning.current = true
+    setState({ downloading: true, error: '' })
+    let error = ''
+    try {
+      await downloadFile(localAddress ?? (await downloadAddress(path)), name)
+    } catch (failure) {
+      error = (failure instanceof Error && failure.message) || t('Could not download this file.')
+    }
+    isRunning.current = false
+    setState({ downloading: false, error })
+  }
+
+  return { ...state, download, clearError: () => setState((state) => ({ ...state, error: '' })) }
+}

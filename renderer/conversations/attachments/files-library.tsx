@@ -1,0 +1,84 @@
+import { Files, Search, X } from 'lucide-react'
+import { useState } from 'react'
+import type { Attachment } from '#common/records/attachment.ts'
+import type { Bot } from '#common/records/bot.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { api } from '#renderer/data/api.ts'
+import { useLiveUpdates } from '#renderer/data/events.ts'
+import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
+import { requestPath } from '#renderer/data/request-path.ts'
+import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
+import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { attachmentFrom } from './attachment.ts'
+import { AttachmentCards } from './attachment-cards.tsx'
+import './files-library.css'
+
+type FilesPage = { messages: ChatMessage[]; next_offset: number | null }
+
+/** Every file of the bots' conversations, each path once, the latest record of it. */
+export async function loadFiles(bots: readonly string[]): Promise<Attachment[]> {
+  const files = new Map<string, Attachment>()
+  for (const bot of bots) {
+    for (let offset: number | null = 0; offset !== null; ) {
+      const page: FilesPage = await api(`${requestPath('bots', bot, 'files')}?offset=${offset}`)
+      for (const { kind, data } of page.messages) {
+        for (const record of [...(kind === 'file' ? [data] : []), ...(data.attachments ?? [])]) {
+          if (record.path) files.set(record.path, attachmentFrom(record))
+        }
+      }
+      offset = page.next_offset
+    }
+  }
+  return [...files.values()]
+}
+
+/** All files that the user and the bots have shared, to be found by name. */
+export function FilesLibrary({ bots, owner }: { bots: readonly Pick<Bot, 'id'>[]; owner: string }) {
+  useLocale()
+  const [query, setQuery] = useState('')
+  const ids = bots.map(({ id }) => id).sort()
+  const key = libraryKey(owner, `files:${JSON.stringify(ids)}`)
+  const { data = [], error, loading, refresh } = useLibraryResource(key, () => loadFiles(ids))
+  useLiveUpdates(refresh, ({ event_type }) => event_type === 'messages' || event_type === 'bots')
+
+  const wanted = query.trim().toLocaleLowerCase(getLocale())
+  const shown = data.filter(({ name }) => name.toLocaleLowerCase(getLocale()).includes(wanted))
+  return (
+    <section className="files-library" aria-label={t('Files')}>
+      <div className="search">
+        <Search aria-hidden />
+        <input
+          className="text-input"
+          value={query}
+          placeholder={t('Search files')}
+          aria-label={t('Search files')}
+          onChange={({ target }) => setQuery(target.value)}
+        />
+        {query && (
+          <IconButton className="small" title={t('Clear file search')} onClick={() => setQuery('')}>
+            <X aria-hidden />
+          </IconButton>
+        )}
+      </div>
+      {error && (
+        <div className="failure" role="alert">
+          <p>
+            <strong>{t('Couldn’t load all files.')}</strong> {error}
+          </p>
+          <button type="button" className="button small" onClick={() => void refresh()}>
+            {t('Retry files')}
+          </button>
+        </div>
+      )}
+      {shown.length > 0 && <AttachmentCards items={shown} named />}
+      {loading && <LoadingSpinner label={t('Loading files')} size={24} />}
+      {!loading && !error && !shown.length && (
+        <div className="nothing">
+          <Files size={28} strokeWidth={1.5} aria-hidden />
+          {wanted ? t('No matching files.') : t('Files shared with your bots will appear here.')}
+        </div>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,28 @@
+import { useState } from 'react'
+import { api } from '#renderer/data/api.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { MeetingEditor } from '#renderer/shell/editors/meeting-editor.tsx'
+
+/** A markdown file that can be edited where it is read. The service refuses to overwrite what changed meanwhile. */
+export default function MarkdownFile({ path, text }: { path: string; text: string }) {
+  useLocale()
+  const [value, setValue] = useState(text)
+
+  async function save(content: string, previous: string) {
+    const change = { path, content, expected_content: previous }
+    await api('/files/content', 'PATCH', change, { timeoutMs: 30_000 })
+    setValue(content)
+  }
+
+  return (
+    <MeetingEditor
+      draftKey={`file:${path}`}
+      value={value}
+      label={t('Markdown document')}
+      toolbar="fixed"
+      placeholder={t('Start writing…')}
+      maxLength={1_000_000}
+      save={save}
+    />
+  )
+}
