@@ -1,6 +1,9 @@
-import type { ReactElement } from 'react'
+import { type ReactElement, useEffect } from 'react'
+import { toast } from 'sonner'
+import { showNotice } from '../conversations/notifications/show-notice.tsx'
 import { ReactionBadge } from '../conversations/transcript/reaction-badge.tsx'
 import { WorkingIndicator } from '../conversations/transcript/working-indicator.tsx'
+import { Toaster } from '../shell/kit/toaster.tsx'
 import './transcript.css'
 
 const activities = [
@@ -23,4 +26,36 @@ function Working() {
   )
 }
 
-export const transcriptScreens: Record<string, ReactElement> = { working: <Working /> }
+function Notices() {
+  useEffect(() => {
+    const notice = { target: '', time: 0 }
+    showNotice(
+      {
+        ...notice,
+        key: 'meeting',
+        kind: 'meeting',
+        title: 'Weekly design review',
+        body: 'Meeting notes and action items are ready.',
+      },
+      {},
+    )
+    showNotice(
+      {
+        ...notice,
+        key: 'message',
+        kind: 'message',
+        title: 'Travel',
+        body: 'There is a train at 9:12 with one change. Shall I book the two seats at the window, as last time?',
+      },
+      { color: '#dc9e7e' },
+    )
+    return () => void toast.dismiss()
+  }, [])
+  return (
+    <main>
+      <Toaster expand />
+    </main>
+  )
+}
+
+export const transcriptScreens: Record<string, ReactElement> = { working: <Working />, notices: <Notices /> }

@@ -1,0 +1,196 @@
+import type { Bot } from '#common/records/bot.ts'
+import type { MeetingNotificationItem } from '#common/records/meeting-notification-item.ts'
+import { watchEvents, watchUpdates } from '#renderer/data/events.ts'
+import { withNamedLock } from '#renderer/data/named-lock.ts'
+import { t } from '#renderer/data/texts.ts'
+import { publishWebSounds, viewedMeeting } from '#renderer/data/web-notifications.ts'
+import { createMessageNotifier } from './message-notifier.ts'
+import type { NoticeSound } from './notice-sound.ts'
+import type { NoticeAppearance } from './show-notice.tsx'
+import { createUnreadIcon } from './unread-icon.ts'
+import { createViewChannel } from './view-channel.ts'
+import {
+  isOpen,
+  matchesView,
+  passOver,
+  pruneReceipts,
+  readWebNotificationState,
+  takeNotice,
+  type View,
+  type WebNotice,
+  type WebNotificationState,
+} from './web-notification-state.ts'
+
+type Options = {
+  owner: string
+  read: <Answer>(path: string) => Promise<Answer>
+  sound: NoticeSound
+  /** Shows a notice inside the page. */
+  show: (notice: WebNotice, appearance: NoticeAppearance) => void
+  attention: {
+    /** Whether this tab is the one that the user has in front. */
+    isPageInFront: () => boolean
+    /** … and nothing lies over its main view. */
+    isMainViewWatched: () => boolean
+  }
+}
+
+const noView: View = { bot: null, meeting: null }
+
+/** Tells a user inside the page what is new. All their tabs share what was told, and never tell it twice. */
+export function createWebNotifications({ owner, read, sound, show, attention }: Options) {
+  const key = `korvel:web-notifications:${owner}`
+  const listening = new AbortController()
+  const { signal } = listening
+  const markIcon = createUnreadIcon()
+  const channel = createViewChannel(key, view)
+  let bots: readonly Bot[] = []
+  let viewedBot: string | null = null
+
+  const state = () => readWebNotificationState(localStorage.getItem(key))
+  /** Every key press asks for it, too often to read the whole state. */
+  let hasSounds = state().enabled
+
+  function stateChanged({ enabled }: WebNotificationState) {
+    hasSounds = enabled
+    publishWebSounds()
+  }
+
+  /** Changes what all tabs know, one tab at a time. Gives nothing once this tab has closed. */
+  function change<Result>(update: (state: WebNotificationState) => Result) {
+    return withNamedLock(key, async () => {
+      if (signal.aborted) return undefined
+      const next = state()
+      const result = update(next)
+      pruneReceipts(next, Date.now())
+      localStorage.setItem(key, JSON.stringify(next))
+      stateChanged(next)
+      return result
+    })
+  }
+
+  /** What the user is looking at in this tab. */
+  function view(): View {
+    if (signal.aborted || !attention.isMainViewWatched()) return noView
+    return { bot: viewedBot, meeting: viewedMeeting(owner) }
+  }
+
+  async function viewed(notice: WebNotice) {
+    const matches = (view: View) => matchesView(notice, view)
+    return matches(view()) || (await channel.isShownElsewhere(matches)) || matches(view())
+  }
+
+  function clearViewed() {
+    const current = view()
+    if (!current.bot && !current.meeting) return
+    const isSeen = ({ notice, pending }: WebNotificationState['receipts'][string]) =>
+      pending && matchesView(notice, current)
+    if (!Object.values(state().receipts).some(isSeen)) return
+    change(({ receipts }) => {
+      for (const receipt of Object.values(receipts)) if (isSeen(receipt)) receipt.pending = false
+    }).catch(() => {
+      // The next look clears them.
+    })
+  }
+
+  async function receive(notice: WebNotice, appearance: NoticeAppearance = {}) {
+    if (signal.aborted) return
+    const isViewed = await viewed(notice)
+    const due = await change((state) =>
+      takeNotice(state, notice, {
+        isViewed,
+        isInFront: attention.isPageInFront(),
+        isAudible: sound.isRunning(),
+        now: Date.now(),
+      }),
+    )
+    if (signal.aborted) return
+    if (due?.shows) show(notice, appearance)
+    if (due?.chimes) sound.chime()
+  }
+
+  async function readMeetingNotices() {
+    const items = await read<MeetingNotificationItem[]>('/meeting-notifications')
+    const notices = items
+      .filter(({ kind }) => kind !== 'failed')
+      .map(
+        ({ id, revision, title }): WebNotice => ({
+          key: `meeting:${id}:${revision}`,
+          kind: 'meeting',
+          target: id,
+          time: Date.now(),
+          title,
+          body: t('Meeting notes and action items are ready.'),
+        }),
+      )
+    const isFirstVisit = await change((state) => passOver(state, notices))
+    if (isFirstVisit) return
+    const known = state()
+    for (const notice of notices) if (isOpen(known, notice)) await receive(notice)
+  }
+
+  async function setSounds(enabled: boolean) {
+    if (enabled) await sound.resume()
+    await change((state) => {
+      state.enabled = enabled
+    })
+    if (enabled && !signal.aborted) sound.chime()
+  }
+
+  /** A page that was opened with sounds on can be heard from the user's first touch. */
+  function resumeSound() {
+    if (hasSounds && !sound.isRunning()) sound.resume().catch(() => {})
+  }
+
+  addEventListener('focus', clearViewed, { signal })
+  document.addEventListener('visibilitychange', clearViewed, { signal })
+  addEventListener('storage', (event) => event.key === key && stateChanged(state()), { signal })
+  for (const touch of ['pointerdown', 'pointerup', 'keydown']) {
+    addEventListener(touch, resumeSound, { signal, capture: true })
+  }
+
+  const notifier = createMessageNotifier(
+    owner,
+    read,
+    ({ id, bot, title, body, color, avatar }) =>
+      receive(
+        { key: `message:${id}`, kind: 'message', target: bot, time: Date.now(), title, body },
+        { color, avatar },
+      ),
+    { bots: () => bots, viewed: (bot) => view().bot === bot },
+  )
+  const unwatchMessages = watchEvents(notifier.event)
+  const unwatchMeetings = watchUpdates(
+    readMeetingNotices,
+    ({ user_id, event_type }) => user_id === owner && ['meetings', 'recordings'].includes(event_type),
+    true,
+  )
+
+  return {
+    state,
+    soundsEnabled: () => hasSounds,
+    setSounds,
+    clearViewed,
+    receive,
+    setBots(next: readonly Bot[]) {
+      bots = next
+    },
+    /** Whose conversation is on screen. */
+    setBot(bot: string | null) {
+      viewedBot = bot
+      clearViewed()
+    },
+    setUnreadMessages: markIcon,
+    close() {
+      listening.abort()
+      markIcon(false)
+      unwatchMessages()
+      unwatchMeetings()
+      notifier.close()
+      channel.close()
+      sound.close().catch(() => {})
+    },
+  }
+}
+
+export type WebNotifications = ReturnType<typeof createWebNotifications>
