@@ -57,7 +57,9 @@ export function bots({ world }: ServiceContext) {
     world.announce(account.user.id, { type: 'bots', operation, entity: bot, bot })
 
   routes.get('/bots', (request) => {
-    const all = request.var.account.bots
+    const all = request.var.account.bots.toSorted(
+      (a, b) => Number(b.pinned) - Number(a.pinned) || b.updated_at.localeCompare(a.updated_at),
+    )
     const ids = request.req.query('ids')?.split(',')
     return request.json(ids ? all.filter(({ id }) => ids.includes(id)) : all)
   })

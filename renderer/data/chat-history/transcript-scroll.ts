@@ -29,7 +29,11 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
-    const sizes = new ResizeObserver(measure)
+    const sizes = new ResizeObserver(() => {
+      // Pictures, cards and the composer take their room after the messages are on the page.
+      if (follows && atBottom.current && !glide) attached.scrollTop = attached.scrollHeight
+      measure()
+    })
     sizes.observe(attached)
     if (attached.firstElementChild) sizes.observe(attached.firstElementChild)
     settle()

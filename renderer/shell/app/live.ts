@@ -1,11 +1,14 @@
 import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { createMessageNotifier } from '#renderer/conversations/notifications/message-notifier.ts'
+import { withDesktopLook } from '#renderer/conversations/notifications/notification-avatar.ts'
+import { isMainViewWatched } from '#renderer/conversations/notifications/page-attention.ts'
 import { connectEvents, watchEvents, watchUpdates } from '#renderer/data/events.ts'
 import { createMeetingFailureAlerts } from '#renderer/data/meeting-failure-alerts.ts'
 import { subscribePhoneLayout } from '#renderer/data/platform.ts'
 import { createRecordingRemovalAlerts } from '#renderer/data/recording-removal-alerts.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import type { App } from './create-app.ts'
-import { findMainBot } from './places.ts'
+import { conversationOnView, findMainBot } from './places.ts'
 import { watchState } from './watch-state.ts'
 
 const botEvents = ['bots', 'messages', 'runs', 'jobs', 'account']
@@ -58,7 +61,10 @@ export function followService({
     const client = services.backend()
     const failures = createMeetingFailureAlerts(api, services.meetingFailed)
     const removals = createRecordingRemovalAlerts(api, services.recordingRemoved)
+    const notifier = desktop?.notifyMessage && createDesktopNotifier(session.user.id)
     const endings = [
+      notifier ? watchEvents(notifier.event) : () => {},
+      notifier?.close ?? (() => {}),
       connectEvents(client, session),
       watchEvents((event) => {
         failures.event(event)
@@ -76,6 +82,19 @@ export function followService({
     return () => {
       for (const end of endings) end()
     }
+  }
+
+  /** Tells the main process of new messages; it decides how they are shown. */
+  function createDesktopNotifier(user: string) {
+    return createMessageNotifier(
+      user,
+      api,
+      async (notification) => desktop?.notifyMessage?.(await withDesktopLook(notification)),
+      {
+        bots: () => get().storedBots,
+        viewed: (bot) => conversationOnView(get()) === bot && isMainViewWatched(),
+      },
+    )
   }
 
   /** Another conversation, or another message of it. Its view reads the new one's as soon as it shows. */
@@ -128,6 +147,14 @@ export function followService({
       chooseRecipient,
     ),
     subscribePhoneLayout(arrive),
+    watchState(
+      store,
+      (state) => [owner(), conversationOnView(state)],
+      () => {
+        const context = { owner: owner() ?? null, bot: conversationOnView(get()) }
+        desktop?.setNotificationContext?.(context).catch(() => {})
+      },
+    ),
     watchState(
       store,
       ({ selected }) => [selected],

@@ -24,3 +24,9 @@ export function findMainBot(bots: readonly Bot[]) {
     !first || (bot.created_at ?? '') < (first.created_at ?? '') ? bot : first
   return named ?? visible.reduce(oldest, undefined as Bot | undefined)
 }
+
+/** The bot whose conversation is what the user sees, if it is. */
+export function conversationOnView(state: AppState) {
+  const { section, modal, meetingSetup, exchangePeer, selected } = state
+  return section === 'bots' && !modal && !meetingSetup && !exchangePeer ? selected : null
+}

@@ -1,10 +1,11 @@
 import { AppFileDrop } from '#renderer/conversations/attachments/app-file-drop.tsx'
+import { useWebNotifications } from '#renderer/conversations/notifications/use-web-notifications.ts'
 import { BotActivityObserver } from '#renderer/data/bot-activity.ts'
 import { chatTransport } from '#renderer/data/client.ts'
 import { watchEvents } from '#renderer/data/events.ts'
 import { useLocale } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
-import { composerView } from '#renderer/shell/app/places.ts'
+import { composerView, conversationOnView } from '#renderer/shell/app/places.ts'
 import type { AppState } from '#renderer/shell/app/state.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { useMobileNavigation } from '#renderer/shell/kit/use-mobile-navigation.ts'
@@ -26,6 +27,8 @@ export default function Shell() {
   const { mobile } = useMobileNavigation([section, selected, modal].join(':'))
   const dismissal = useComposerDismissal()
   const owner = state.session?.user.id ?? ''
+  const hasUnread = state.storedBots.some(({ unread }) => unread > 0)
+  useWebNotifications(owner, conversationOnView(state), hasUnread, state.storedBots)
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: any click beside the account menu closes it.

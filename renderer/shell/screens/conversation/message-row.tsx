@@ -8,7 +8,7 @@ import { MessageActions, messageReactions } from '#renderer/conversations/messag
 import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
-import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
+import { getLocale, useLocale } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.tsx'

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '#renderer/styles/layers.css'
+import { mount } from '#renderer/mount.test-support.ts'
+import { MeetingEditor } from './meeting-editor.tsx'
+
+const lines = Array.from({ length: 30 }, (_, index) => `Line ${index + 1}`).join('\n\n')
+const toolbar = () => document.querySelector('.cursor-toolbar')
+const bounds = () => toolbar()?.getBoundingClientRect() ?? new DOMRect()
+
+function caret() {
+  const { focusNode, focusOffset } = getSelection() ?? {}
+  const range = document.createRange()
+  range.setStart(focusNode ?? document, focusOffset ?? 0)
+  return range.getBoundingClientRect()
+}
+
+test('follows the caret, stays on the screen, and hides with it', async () => {
+  await page.viewport(600, 500)
+  const { place } = mount(
+    <div style={{ height: 300, overflow: 'auto' }}>
+      <MeetingEditor draftKey="caret" value={lines} label="Notes" save={async () => {}} />
+    </div>,
+  )
+  const area = place.firstElementChild ?? place
+  await page.getByText('Line 1', { exact: true }).click()
+  await userEvent.keyboard('{Home}')
+  await expect.poll(() => bounds().top - caret().bottom).toBeCloseTo(10, 0)
+  expect(bounds().left).toBe(8)
+
+  await page.getByText('Line 6', { exact: true }).click()
+  await expect.poll(() => caret().top - bounds().bottom).toBeCloseTo(10, 0)
+
+  area.scrollTop = 400
+  await expect.poll(() => toolbar()?.checkVisibility({ visibilityProperty: true })).toBe(false)
+  area.scrollTop = 0
+  await expect.poll(() => toolbar()?.checkVisibility({ visibilityProperty: true })).toBe(true)
+})

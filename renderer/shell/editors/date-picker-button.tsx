@@ -1,0 +1,40 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import './date-picker-button.css'
+
+type DatePickerButtonProps = {
+  /** "2026-03-31", or empty. */
+  value: string
+  label: string
+  title?: string
+  disabled?: boolean
+  /** What the button shows. */
+  children: ReactNode
+  onChange: (date: string) => void
+}
+
+/** A date in the user's own words that opens the system's date picker. */
+export function DatePickerButton({ value, children, onChange, label, ...rest }: DatePickerButtonProps) {
+  const input = useRef<HTMLInputElement>(null)
+  // Not a controlled field: that would wipe out every half-typed date.
+  const showValue = () => {
+    if (input.current) input.current.value = value
+  }
+  useLayoutEffect(showValue)
+  return (
+    <span className="date-picker-button">
+      <span aria-hidden>{children}</span>
+      <input
+        ref={input}
+        type="date"
+        // The year 2026 begins as the year 2 while it is typed.
+        min="1000-01-01"
+        aria-label={label}
+        {...rest}
+        onChange={({ target }) => {
+          if (target.validity.valid) onChange(target.value)
+        }}
+        onBlur={showValue}
+      />
+    </span>
+  )
+}

@@ -1,0 +1,103 @@
+import type { Editor } from '@tiptap/core'
+import { Slice } from '@tiptap/pm/model'
+import type { EditorView } from '@tiptap/pm/view'
+import { EditorContent, useEditor } from '@tiptap/react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { notesExtensions, plainExtensions } from './notes-extensions.ts'
+import { readNotes } from './notes-markdown.ts'
+import { plainContent, readPlainText } from './plain-content.ts'
+import type { StartWriting } from './quiet-text.tsx'
+
+type EditingAreaProps = {
+  /** Chosen once: the caller remounts the area for the other kind. */
+  isPlain: boolean
+  text: string
+  label: string
+  placeholder: string
+  /** The text follows `text` only while nobody writes here… */
+  isFocused: boolean
+  /** …or when this number changes. */
+  discards: number
+  /** Takes over from the quiet text that stood here. */
+  start?: StartWriting
+  onEdit: (text: string) => void
+  renderToolbar: (editor: Editor) => ReactNode
+}
+
+export function EditingArea(props: EditingAreaProps) {
+  const { isPlain, text, label, placeholder, isFocused, discards, start, onEdit, renderToolbar } = props
+  const latestPlaceholder = useRef(placeholder)
+  const read = isPlain ? readPlainText : readNotes
+  /** What the editor was given, how it writes that back, and the text that it stands for now. */
+  const loaded = useRef({ text, written: text, current: text })
+
+  const [fixed] = useState(() => ({
+    extensions: (isPlain ? plainExtensions : notesExtensions)(() => latestPlaceholder.current),
+    ...contentOf(text, isPlain),
+  }))
+  const editor = useEditor({
+    ...fixed,
+    // `meeting-editor.css` has what the editor needs.
+    injectCSS: false,
+    enableInputRules: !isPlain,
+    enablePasteRules: !isPlain,
+    editorProps: {
+      attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
+      ...(isPlain && { handlePaste: pastePlainText }),
+    },
+    onUpdate: ({ editor }) => {
+      const written = read(editor)
+      // A text that only the editor's own spelling changed is still the one it was given.
+      const edited = written === loaded.current.written ? loaded.current.text : written
+      if (edited === loaded.current.current) return
+      loaded.current.current = edited
+      onEdit(edited)
+    },
+  })
+
+  useLayoutEffect(() => {
+    latestPlaceholder.current = placeholder
+  })
+  useLayoutEffect(() => {
+    loaded.current.written = read(editor)
+    start?.(editor.view)
+  }, [editor, read, start])
+
+  const seenDiscards = useRef(discards)
+  useEffect(() => {
+    const isDiscarded = seenDiscards.current !== discards
+    seenDiscards.current = discards
+    if ((isFocused && !isDiscarded) || text === loaded.current.current) return
+    const { content, contentType } = contentOf(text, isPlain)
+    // Undoing goes back through the user's own steps, not through what came from elsewhere.
+    editor
+      .chain()
+      .setMeta('addToHistory', false)
+      .setContent(content, { contentType, emitUpdate: false })
+      .run()
+    loaded.current = { text, written: read(editor), current: text }
+  }, [editor, read, isPlain, text, isFocused, discards])
+
+  return (
+    <>
+      {renderToolbar(editor)}
+      <EditorContent editor={editor} />
+    </>
+  )
+}
+
+function contentOf(text: string, isPlain: boolean) {
+  return isPlain
+    ? { content: plainContent(text), contentType: 'json' as const }
+    : { content: text, contentType: 'markdown' as const }
+}
+
+function pastePlainText(view: EditorView, event: ClipboardEvent) {
+  if (!event.clipboardData) return false
+  const text = event.clipboardData.getData('text/plain')
+  if (text) {
+    const { content } = view.state.schema.nodeFromJSON(plainContent(text))
+    view.dispatch(view.state.tr.replaceSelection(new Slice(content, 1, 1)).scrollIntoView())
+  }
+  return true
+}

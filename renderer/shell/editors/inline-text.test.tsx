@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '#renderer/styles/layers.css'
+import { mount } from '#renderer/mount.test-support.ts'
+import { drafts, type SaveDraft } from './inline-drafts.ts'
+import { InlineText } from './inline-text.tsx'
+
+beforeEach(() => drafts.clear())
+
+const field = page.getByLabelText('Title')
+
+test('Enter saves and leaves, Escape gives up what was typed', async () => {
+  const save = vi.fn<SaveDraft>(async () => {})
+  mount(<InlineText draftKey="title" value="One" label="Title" save={save} />)
+  await expect.element(field).toHaveAttribute('title', 'One')
+  const width = field.element().clientWidth
+  await field.click()
+  await userEvent.keyboard('{End} more than two{Escape}')
+  await expect.element(field).toHaveValue('One')
+  await expect.element(field).not.toHaveFocus()
+  expect(save).not.toHaveBeenCalled()
+
+  await field.click()
+  await userEvent.keyboard('{End} and a good deal more{Enter}')
+  await expect.element(field).not.toHaveFocus()
+  expect(save.mock.calls).toEqual([['One and a good deal more', 'One']])
+  expect(field.element().clientWidth).toBeGreaterThan(width)
+})
+
+test('a failed save says why and can be repeated', async () => {
+  const save = vi.fn<SaveDraft>(async () => {})
+  save.mockRejectedValueOnce(new Error('')).mockRejectedValueOnce(new Error('No connection.'))
+  mount(<InlineText draftKey="title" value="One" label="Title" save={save} />)
+  await field.fill('Two')
+  await userEvent.keyboard('{Enter}')
+  const alert = page.getByRole('alert')
+  await expect.poll(() => alert.element().textContent).toBe('Could not save. Your draft is kept.')
+  await page.getByRole('button', { name: 'Retry save' }).click()
+  await expect.poll(() => alert.element().textContent).toBe('No connection. Your draft is kept.')
+  await page.getByRole('button', { name: 'Retry save' }).click()
+  await expect.poll(() => alert.elements()).toEqual([])
+  expect(save.mock.lastCall).toEqual(['Two', 'One'])
+})
+
+test('a date is saved once it is whole, or gone', async () => {
+  const save = vi.fn<SaveDraft>(async () => {})
+  mount(
+    <InlineText
+      draftKey="due"
+      value="2026-03-31"
+      label="Title"
+      type="date"
+      displayValue={(date) => `Due ${date}`}
+      placeholder="No due date"
+      save={save}
+    />,
+  )
+  field.element().focus()
+  await userEvent.keyboard('04152027')
+  await expect.element(page.getByText('Due 2027-04-15')).toBeVisible()
+  // Not the year 2, 20 or 202 on the way.
+  expect(save.mock.calls.filter(([date]) => !date.startsWith('202'))).toEqual([])
+  await field.fill('')
+  await expect.element(page.getByText('No due date')).toBeVisible()
+  expect(save.mock.lastCall?.[0]).toBe('')
+})

@@ -1,0 +1,172 @@
+import { type ComponentProps, useEffect, useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '#renderer/styles/layers.css'
+import { mount } from '#renderer/mount.test-support.ts'
+import { drafts, type SaveDraft } from './inline-drafts.ts'
+import { MeetingEditor } from './meeting-editor.tsx'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  drafts.clear()
+})
+afterEach(() => void vi.useRealTimers())
+
+type Props = Partial<ComponentProps<typeof MeetingEditor>>
+
+function open(props: Props = {}) {
+  const save = vi.fn<SaveDraft>(async () => {})
+  const view = (next: Props) => (
+    <>
+      <MeetingEditor draftKey="notes" value="" label="Notes" save={save} {...props} {...next} />
+      <button type="button">Elsewhere</button>
+    </>
+  )
+  const { render } = mount(view({}))
+  return { save, render: (next: Props) => render(view(next)) }
+}
+
+function paste(text: string, html = '') {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', text)
+  clipboardData.setData('text/html', html)
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+  document.activeElement?.dispatchEvent(event)
+}
+
+const notes = page.getByRole('textbox', { name: 'Notes' })
+const elsewhere = page.getByRole('button', { name: 'Elsewhere' })
+const saved = (save: ReturnType<typeof open>['save']) => save.mock.calls.map(([text]) => text)
+
+test('writes markdown while the user types, and saves it 800 ms later', async () => {
+  const { save } = open()
+  await notes.click()
+  await userEvent.keyboard('## Plan{Enter}[[ ] Call Mira{Enter}Write *it* **down**')
+  await vi.advanceTimersByTimeAsync(799)
+  expect(save).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(save.mock.calls).toEqual([['## Plan\n\n- [ ] Call Mira\n- [ ] Write *it* **down**', '']])
+})
+
+test('saves at once with the save key and when the user leaves', async () => {
+  const { save } = open({ value: 'One' })
+  await notes.click()
+  await userEvent.keyboard('{End} two')
+  const browserSaves = vi.fn((event: KeyboardEvent) => event.key === 's' && !event.defaultPrevented)
+  addEventListener('keydown', browserSaves)
+  await userEvent.keyboard('{Control>}s{/Control}')
+  removeEventListener('keydown', browserSaves)
+  expect(saved(save)).toEqual(['One two'])
+  expect(browserSaves.mock.results.map(({ value }) => value)).toEqual([false, false])
+  await userEvent.keyboard(' three')
+  await elsewhere.click()
+  expect(saved(save)).toEqual(['One two', 'One two three'])
+})
+
+test('the toolbar at the caret belongs to the editor', async () => {
+  const { save } = open({ value: 'One' })
+  const toolbar = page.getByRole('toolbar', { name: 'Notes formatting' })
+  expect(toolbar.elements()).toEqual([])
+  await notes.click()
+  await userEvent.keyboard('{End}')
+  await expect.element(toolbar).toBeVisible()
+
+  const bold = toolbar.getByRole('button', { name: 'Bold' })
+  await bold.click()
+  await expect.element(bold).toHaveAttribute('aria-pressed', 'true')
+  await userEvent.keyboard(' two')
+  const style = toolbar.getByRole('combobox', { name: 'Text style' })
+  await userEvent.selectOptions(style, 'Heading 2')
+  await expect.element(style).toHaveValue('2')
+  expect(save).not.toHaveBeenCalled()
+  await elsewhere.click()
+  expect(saved(save)).toEqual(['## One **two**'])
+  await expect.poll(() => toolbar.elements()).toEqual([])
+})
+
+test('a document with more in it than the editor knows stays whole', async () => {
+  const readme = '# Plan\n\n![plan](plan.png)\n\n<!-- for the bot -->'
+  const { save } = open({ value: readme, toolbar: 'fixed' })
+  expect(page.getByRole('toolbar').elements()).toEqual([])
+  await notes.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}!')
+  await elsewhere.click()
+  expect(saved(save)).toEqual([`${readme}!`])
+})
+
+test('text that nobody changed is never saved, however the editor would spell it', async () => {
+  const { save } = open({ value: '* One\n* Two\n\nTitle\n===' })
+  await notes.click()
+  await userEvent.keyboard('x{Backspace}')
+  await elsewhere.click()
+  await vi.advanceTimersByTimeAsync(800)
+  expect(save).not.toHaveBeenCalled()
+})
+
+test('plain text keeps its lines and takes only text from the clipboard', async () => {
+  const { save } = open({ value: 'One\n\nthree', plainText: true })
+  await expect.element(notes).toHaveTextContent('One three')
+  await userEvent.tab()
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}# four')
+  paste('\nfive', '<h1>five</h1>')
+  await elsewhere.click()
+  expect(saved(save)).toEqual(['One\n\nthree\n# four\nfive'])
+})
+
+test('a press in quiet text starts writing right there, with what was selected', async () => {
+  const { save } = open({ value: 'One two three', plainText: true })
+  await notes.dblClick({ position: { x: 6, y: 10 } })
+  await userEvent.keyboard('Four')
+  await elsewhere.click()
+  expect(saved(save)).toEqual(['Four two three'])
+})
+
+test('shows what changed elsewhere, but never under the user’s hands', async () => {
+  const { render } = open({ value: 'One' })
+  render({ value: 'Two' })
+  await expect.element(notes).toHaveTextContent('Two')
+  await notes.click()
+  render({ value: 'Three' })
+  await expect.element(notes).toHaveTextContent('Two')
+  await elsewhere.click()
+  await expect.element(notes).toHaveTextContent('Three')
+  await notes.click()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(notes).toHaveTextContent('Three')
+})
+
+test('refuses to save too much, keeps it, and lets the user discard it', async () => {
+  const { save } = open({ value: 'One', maxLength: 1000 })
+  await notes.click()
+  await userEvent.keyboard('{End}')
+  paste('x'.repeat(1000))
+  await vi.advanceTimersByTimeAsync(800)
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('Keep this under 1,000 characters. Your draft is kept.')
+  await page.getByRole('button', { name: 'Discard draft' }).click()
+  await expect.poll(() => notes.element().textContent).toBe('One')
+  await expect.element(notes).toHaveFocus()
+  expect(save).not.toHaveBeenCalled()
+})
+
+function Switching({ save }: { save: (key: string) => SaveDraft }) {
+  const [key, setKey] = useState('A')
+  useEffect(() => {
+    const next = () => setKey('B')
+    addEventListener('next-record', next)
+    return () => removeEventListener('next-record', next)
+  }, [])
+  return <MeetingEditor draftKey={key} value={`Notes of ${key}`} label="Notes" save={save(key)} />
+}
+
+test('another record’s editor takes neither the text nor the typing', async () => {
+  const calls: string[] = []
+  mount(<Switching save={(key) => async (text) => void calls.push(`${key}: ${text}`)} />)
+  await notes.click()
+  await userEvent.keyboard('{End}!')
+  dispatchEvent(new Event('next-record'))
+  await expect.element(notes).toHaveTextContent('Notes of B')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(calls).toEqual(['A: Notes of A!'])
+})

@@ -1,0 +1,109 @@
+import type {
+  AnyExtension,
+  Extensions,
+  JSONContent,
+  MarkdownParseHelpers,
+  MarkdownRendererHelpers,
+  MarkdownToken,
+  RenderContext,
+} from '@tiptap/core'
+import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
+import { Placeholder } from '@tiptap/extensions'
+import { Markdown } from '@tiptap/markdown'
+import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit'
+
+type PlaceholderText = string | (() => string)
+
+/** What notes are made of: headings, marks, lists, checklists, tables, read from and written as markdown. */
+export function notesExtensions(placeholder: PlaceholderText): Extensions {
+  return [
+    FaithfulStarterKit.configure({
+      heading: { levels: [1, 2, 3] },
+      link: { openOnClick: false, protocols: ['http', 'https', 'mailto'] },
+    }),
+    Placeholder.configure({ placeholder }),
+    CompactTable.configure({ resizable: false, renderWrapper: true }),
+    TableRow,
+    TableHeader,
+    TableCell,
+    TaskList,
+    TaskItem.configure({ nested: true, a11y: { checkboxLabel: (item) => item.textContent } }),
+    Markdown.configure({ markedOptions: { gfm: true } }),
+  ]
+}
+
+/** Paragraphs of text and line breaks, nothing else. */
+export function plainExtensions(placeholder: PlaceholderText): Extensions {
+  return [StarterKit.configure(plainFeatures), Placeholder.configure({ placeholder })]
+}
+
+const plainFeatures: Partial<StarterKitOptions> = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strike: false,
+  code: false,
+  codeBlock: false,
+  heading: false,
+  blockquote: false,
+  bulletList: false,
+  orderedList: false,
+  listItem: false,
+  listKeymap: false,
+  horizontalRule: false,
+  link: false,
+  trailingNode: false,
+}
+
+/** What would begin a heading, a list or a rule at the start of a line. */
+const blockStart = /^( {0,3})(#{1,6}(?=\s|$)|[-+](?=\s|$)|-(?=[- ]+$)|=+$)|^( {0,3}\d{1,9})([.)])(?=\s|$)/gm
+
+/** The starter kit with the gaps in its markdown closed. */
+const FaithfulStarterKit = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map((extension) => {
+      if (extension.name === 'paragraph') return Paragraph(extension)
+      if (extension.name === 'heading') return Heading(extension)
+      if (extension.name === 'orderedList') return OrderedList(extension)
+      return extension
+    })
+  },
+})
+
+const Paragraph = (paragraph: AnyExtension) =>
+  paragraph.extend({
+    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
+      const written: string = this.parent?.(node, helpers, context) ?? ''
+      return written
+        .replace(/^(?: {4}|\t)[ \t]*/, '   ')
+        .replace(blockStart, (_, indent, mark, number, dot) =>
+          mark ? `${indent}\\${mark}` : `${number}\\${dot}`,
+        )
+    },
+  })
+
+/** Nobody can make a deeper heading here, but a text that has some keeps them. */
+const Heading = (heading: AnyExtension) =>
+  heading.extend({
+    parseMarkdown: ({ depth = 1, tokens = [] }: MarkdownToken, helpers: MarkdownParseHelpers) =>
+      helpers.createNode('heading', { level: depth }, helpers.parseInline(tokens)),
+    renderHTML: ({ node, HTMLAttributes }: NodeMarkup) => [`h${node.attrs.level}`, HTMLAttributes, 0],
+  })
+
+type NodeMarkup = { node: { attrs: { level: number } }; HTMLAttributes: Record<string, unknown> }
+
+/** Written without the blank lines around it, which would add up. */
+const CompactTable = Table.extend({
+  renderMarkdown(node, helpers, context) {
+    return this.parent?.(node, helpers, context).trim() ?? ''
+  },
+})
+
+/** Its own reader takes "A. Smith" for a list and shifts code inside items: the standard one does better. */
+const OrderedList = (orderedList: AnyExtension) =>
+  orderedList.extend({
+    markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
+    parseMarkdown: ({ ordered, start = 1, items = [] }: MarkdownToken, helpers: MarkdownParseHelpers) =>
+      ordered ? helpers.createNode('orderedList', { start }, helpers.parseChildren(items)) : [],
+  })

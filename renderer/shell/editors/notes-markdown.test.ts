@@ -1,0 +1,59 @@
+import { Editor } from '@tiptap/core'
+import { expect, onTestFinished, test } from 'vitest'
+import { notesExtensions } from './notes-extensions.ts'
+import { keepsEverything, readNotes } from './notes-markdown.ts'
+
+function edit(content: string) {
+  const editor = new Editor({ extensions: notesExtensions(''), content, contentType: 'markdown' })
+  onTestFinished(() => editor.destroy())
+  return editor
+}
+
+test.each([
+  '# Plan\n\n#### Deep heading\n\nSome **bold**, *slanted*, <u>lined</u>, ~~gone~~ and `code_here`.',
+  '- One\n- Two\n  - Three\n\n1. **First**\n2. Second\n   ```js\n   if (x) {\n     y()\n   }\n   ```',
+  '- [ ] Open\n- [x] Done\n  - [ ] Below',
+  'Before\n\n| Step | Then     |\n| ---- | :--------: |\n| a\\|b | **71 %** |\n\nAfter',
+  '> Said\n>\n> twice\n\n---\n\n[Notes](meeting:42) and [more](https://example.com/a_b "Title")',
+  'A. Smith said so in\n1986. A good year.\n\n\n\nBelow three lines',
+])('writes back what it read: %j', (text) => {
+  expect(keepsEverything(text)).toBe(true)
+  expect(readNotes(edit(text)).replace(/\\_|1986\\\./g, (escaped) => escaped.replace('\\', ''))).toBe(text)
+})
+
+test.each([
+  '![plan](plan.png)',
+  'Text <!-- for the bot -->',
+  '---\ntitle: Plan\n---\n\nText',
+  'Claim[^1]\n\n[^1]: Source',
+  '[//]: # (hidden)\n\nText',
+  '<details><summary>More</summary>Text</details>',
+  '&copy; 2026',
+])('knows what it would lose: %j', (text) => {
+  expect(keepsEverything(`Before\n\n- a\n- b`)).toBe(true)
+  expect(keepsEverything(text)).toBe(false)
+})
+
+test.each([
+  '# no heading',
+  '- no list',
+  '+ no list',
+  '1. no list',
+  '1) no list',
+  '---',
+  '> no quote',
+  '*no* _marks_ `here`',
+  '<b>no tag</b> &amp;',
+  '[no](link)',
+  '    no code',
+  'https://example.com/a_b_c, then more',
+])('typed text stays text: %j', (typed) => {
+  const editor = edit('')
+  editor.commands.insertContent({ type: 'text', text: typed })
+  const again = edit(readNotes(editor))
+  expect(again.getText().trim()).toBe(typed.trim())
+  expect(again.state.doc.firstChild?.type.name).toBe('paragraph')
+  expect(again.getJSON().content?.[0]?.content?.find(({ marks }) => marks)?.marks?.[0]?.attrs?.href).toBe(
+    typed.startsWith('https') ? 'https://example.com/a_b_c' : undefined,
+  )
+})

@@ -1,0 +1,64 @@
+import type { Editor, JSONContent } from '@tiptap/core'
+import { MarkdownManager } from '@tiptap/markdown'
+import { notesExtensions } from './notes-extensions.ts'
+
+/** The editor's document as markdown, without the empty lines that it keeps at its end. */
+export function readNotes(editor: Editor) {
+  return write(editor.storage.markdown.manager, editor.getJSON())
+}
+
+function write(markdown: MarkdownManager, { content = [], ...document }: JSONContent) {
+  const end = content.findLastIndex(({ type, content }) => type !== 'paragraph' || content?.length)
+  return markdown
+    .serialize({ ...document, content: content.slice(0, end + 1).map(linkAddresses) })
+    .replace(/^\n+|\s+$/g, '')
+}
+
+const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
+
+/** A bare address becomes a link anyway when it is read; written as one, it keeps its underscores. */
+function linkAddresses(node: JSONContent): JSONContent {
+  if (node.type === 'codeBlock' || !node.content) return node
+  return {
+    ...node,
+    content: node.content.flatMap((child) => (child.text ? splitText(child) : linkAddresses(child))),
+  }
+}
+
+function splitText(node: JSONContent): JSONContent[] {
+  const { text = '', marks = [] } = node
+  const found = marks.some(({ type }) => type === 'link' || type === 'code') ? null : address.exec(text)
+  if (!found) return [node]
+  const [href] = found
+  return [
+    ...(found.index ? [{ ...node, text: text.slice(0, found.index) }] : []),
+    { ...node, text: href, marks: [{ type: 'link', attrs: { href } }, ...marks] },
+    ...(text.length > found.index + href.length
+      ? splitText({ ...node, text: text.slice(found.index + href.length) })
+      : []),
+  ]
+}
+
+let reader: MarkdownManager | undefined
+
+/**
+ * Whether the notes editor would write a text back with everything in it. It knows no images, comments,
+ * footnotes or front matter, and would drop them with the first letter typed.
+ */
+export function keepsEverything(text: string) {
+  reader ??= new MarkdownManager({ markedOptions: { gfm: true }, extensions: notesExtensions('') })
+  const before = structure(reader, text)
+  return before !== undefined && before === structure(reader, write(reader, reader.parse(text)))
+}
+
+const frontMatter = /^---\r?\n(?!\r?\n)/
+
+/** A text's HTML without what only spaces it out; undefined for notation that HTML doesn't show. */
+function structure({ instance }: MarkdownManager, text: string) {
+  const standard = { ...instance.defaults, extensions: undefined, tokenizer: undefined }
+  const tokens = new instance.Lexer(standard).lex(text)
+  if (frontMatter.test(text) || Object.keys(tokens.links).length) return undefined
+  return instance
+    .parser(tokens, standard)
+    .replace(/(<pre>.*?<\/pre>)|<\/?p>|&nbsp;|\s+/gs, (_: string, code?: string) => code ?? '')
+}
