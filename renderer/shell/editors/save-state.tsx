@@ -13,23 +13,25 @@ export function SaveState({ draft }: { draft: InlineDraftHandle }) {
     return (
       <div className="save-state failed">
         <p role="alert">{draft.error.endsWith(kept) ? draft.error : `${draft.error} ${kept}`}</p>
-        <button
-          type="button"
-          className="button small"
-          onMouseDown={keepFocus}
-          onClick={() => void draft.retry()}
-        >
-          {t('Retry save')}
-        </button>
-        <button
-          type="button"
-          className="button small quiet"
-          disabled={draft.saving}
-          onMouseDown={keepFocus}
-          onClick={draft.reset}
-        >
-          {t('Discard draft')}
-        </button>
+        <div>
+          <button
+            type="button"
+            className="button small"
+            onMouseDown={keepFocus}
+            onClick={() => void draft.retry()}
+          >
+            {t('Retry save')}
+          </button>
+          <button
+            type="button"
+            className="button small quiet"
+            disabled={draft.saving}
+            onMouseDown={keepFocus}
+            onClick={draft.reset}
+          >
+            {t('Discard draft')}
+          </button>
+        </div>
       </div>
     )
   }
