@@ -126,6 +126,13 @@ export function followService({
     if (recipient && recipient.id !== selected) set({ selected: recipient.id })
   }
 
+  /** What arrives while the user looks at the conversation is read, too. */
+  function readNewMessages() {
+    const bot = conversationOnView(get())
+    const isUnread = get().storedBots.some(({ id, unread }) => id === bot && unread > 0)
+    if (bot && isUnread && isMainViewWatched()) navigation.markRead(bot)
+  }
+
   function readAccount() {
     void settings.sync()
     if (owner()) botList.refresh().catch(fail)
@@ -133,6 +140,7 @@ export function followService({
 
   const languageChanged = () => void settings.sync()
   addEventListener('languagechange', languageChanged)
+  addEventListener('focus', readNewMessages)
   const endings = [
     watchState(store, () => [owner()], followUser),
     watchState(store, ({ section, activeMeeting }) => [owner(), section, activeMeeting?.id], arrive),
@@ -173,7 +181,11 @@ export function followService({
       botList.refresh([bot]).catch(fail)
       conversation.refreshBot(bot, 'chat').catch(fail)
     }),
-    () => removeEventListener('languagechange', languageChanged),
+    watchState(store, ({ storedBots }) => [storedBots], readNewMessages),
+    () => {
+      removeEventListener('languagechange', languageChanged)
+      removeEventListener('focus', readNewMessages)
+    },
   ]
   return () => {
     for (const end of endings) end()
