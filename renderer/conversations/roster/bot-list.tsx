@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import type { Bot } from '#common/records/bot.ts'
 import { api } from '#renderer/data/api.ts'
@@ -53,6 +53,7 @@ export function BotList({
   const [dialog, setDialog] = useState<{ bot: Bot; kind: 'rename' | 'delete' } | null>(null)
   const [removed, setRemoved] = useState<ReadonlySet<string>>(new Set())
   const operation = useOperation()
+  const list = useRef<HTMLElement>(null)
   const { pinned, others } = sidebarGroups(bots, removed)
   const visible = [...pinned, ...others]
 
@@ -68,9 +69,18 @@ export function BotList({
   const mark = (bot: Bot, unread: 0 | 1) =>
     change(bot, api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST'), { unread })
 
-  const pin = (bot: Bot) => {
+  async function pin(bot: Bot) {
     const fields = { pinned: !bot.pinned }
-    return change(bot, api(requestPath('bots', bot.id), 'PATCH', fields), fields)
+    await change(bot, api(requestPath('bots', bot.id), 'PATCH', fields), fields)
+    requestAnimationFrame(() => keepFocus(bot.id))
+  }
+
+  /** A bot that changes groups gets a new button, and the old one takes the focus with it. */
+  function keepFocus(id: string) {
+    if (document.activeElement !== document.body) return
+    const buttons = list.current?.querySelectorAll<HTMLElement>('li:not([inert]) > button')
+    const moved = [...(buttons ?? [])].find(({ dataset }) => dataset.bot === id)
+    moved?.focus({ preventScroll: true })
   }
 
   function select(bot: Bot) {
@@ -108,6 +118,7 @@ export function BotList({
     return {
       type: 'button',
       'aria-current': bot.id === selected || undefined,
+      'data-bot': bot.id,
       'data-menu-open': menu?.bot.id === bot.id || undefined,
       onClick: () => select(bot),
       onContextMenu: openMenu,
@@ -128,7 +139,7 @@ export function BotList({
           <Plus aria-hidden />
         </IconButton>
       </header>
-      <nav aria-label={t('Bot list')}>
+      <nav ref={list} aria-label={t('Bot list')}>
         {loading && (
           <div className="loading">
             <LoadingSpinner label={t('Loading bots')} size={24} />
