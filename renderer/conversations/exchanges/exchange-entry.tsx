@@ -12,6 +12,7 @@ import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
 import { MessageReference } from '../references/message-reference.tsx'
 import { exchangeText } from './exchange-text.ts'
+import './exchange-entry.css'
 
 type LinkSurroundings = {
   bots: readonly Bot[]

@@ -13,7 +13,9 @@ const { MobileTeam } = await import('./mobile-team.tsx')
 
 const onError = vi.fn()
 const names = () =>
-  [...document.querySelectorAll('.mobile-team li:not([inert]) .name')].map(({ textContent }) => textContent)
+  [...document.querySelectorAll('.mobile-team li:not([inert]) .team-entry > button')].map(
+    ({ textContent }) => textContent,
+  )
 
 beforeEach(async () => {
   onError.mockReset()

@@ -1,5 +1,5 @@
 import { Pin, PinOff, X } from 'lucide-react'
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { toast } from 'sonner'
 import { useStore } from 'zustand'
 import type { Bot } from '#common/records/bot.ts'
@@ -108,6 +108,7 @@ type EntryProps = {
 }
 
 function Entry({ bot, draft, isLocked, onSelect, onChange, onDelete }: EntryProps) {
+  const lineId = useId()
   const isUnread = bot.unread > 0
   const mark = {
     label: isUnread ? t('Mark as Read') : t('Mark as Unread'),
@@ -131,16 +132,20 @@ function Entry({ bot, draft, isLocked, onSelect, onChange, onDelete }: EntryProp
       preview={<BotChatPreview bot={bot} />}
       onDelete={async () => onDelete()}
     >
-      <button type="button" className="team-entry" aria-label={bot.name} onClick={onSelect}>
+      <div className="team-entry">
         <Avatar bot={bot} large />
-        <span className="name">{bot.name}</span>
+        <button type="button" aria-label={bot.name} aria-describedby={lineId} onClick={onSelect}>
+          {bot.name}
+        </button>
         <span className="about">
           {bot.pinned && <Pin size={13} fill="currentColor" role="img" aria-label={t('Pinned')} />}
           {bot.updated_at && <time dateTime={bot.updated_at}>{activityTime(new Date(bot.updated_at))}</time>}
         </span>
-        <span className="line">{conversationLine(bot, draft)}</span>
+        <span className="line" id={lineId}>
+          {conversationLine(bot, draft)}
+        </span>
         {isUnread && <UnreadDot />}
-      </button>
+      </div>
     </SwipeReference>
   )
 }
