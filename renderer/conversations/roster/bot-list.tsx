@@ -10,6 +10,7 @@ import { type MenuAnchor, menuAnchor } from '#renderer/shell/kit/context-menu.ts
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import { MobileAnimatedList } from '#renderer/shell/kit/mobile-animated-list.tsx'
+import { UnreadDot } from '#renderer/shell/kit/unread-dot.tsx'
 import { useOperation } from '#renderer/shell/kit/use-operation.ts'
 import { BotMenu } from './bot-menu.tsx'
 import { conversationLine } from './conversation-line.ts'
@@ -17,7 +18,6 @@ import { deleteBot } from './delete-bot.ts'
 import { DeleteBotDialog } from './delete-bot-dialog.tsx'
 import { RenameBotDialog } from './rename-bot-dialog.tsx'
 import { sidebarGroups } from './roster-order.ts'
-import { UnreadDot } from './unread-dot.tsx'
 import './bot-list.css'
 
 type BotListProps = {

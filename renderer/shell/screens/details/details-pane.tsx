@@ -88,8 +88,8 @@ function Profile({ bot, mobile }: { bot: Bot; mobile: boolean }) {
       <Editor
         bot={bot}
         onChanged={() => void app.botList.refresh().catch(app.fail)}
-        onSent={() => {
-          if (mobile) app.navigation.closeMobileDetails()
+        onSent={(isWaiting) => {
+          if (mobile && isWaiting) app.navigation.closeMobileDetails()
           app.conversation.refreshBot(bot.id).catch(app.fail)
         }}
       />
