@@ -18,6 +18,10 @@ export default defineConfig({
     outDir: folder('out/renderer'),
     emptyOutDir: true,
     target: 'es2024',
+    // These know `light-dark()`: rewritten for older ones, a colour would follow only the root's theme.
+    cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
+    // The desktop app's build would leave it as it is.
+    minify: true,
     rollupOptions: { input: folder('renderer/index.html') },
   },
 })

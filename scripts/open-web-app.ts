@@ -1,0 +1,43 @@
+import { spawn } from 'node:child_process'
+import { createServer, type RequestListener, type Server } from 'node:http'
+import { findServices, type Services } from './find-services.ts'
+import { listen } from './listen.ts'
+
+type ServePage = (services: Services, server: Server) => RequestListener | Promise<RequestListener>
+
+/** Serves the web app together with its services until Ctrl+C, and shows it in the person's browser. */
+export async function openWebApp(servePage: ServePage) {
+  // Everything runs in this process and lives in its memory.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit(0))
+
+  const services = await findServices()
+  const server = createServer()
+  const answer = await servePage(services, server)
+  server.on('request', (request, response) => {
+    const legalPage = /^\/(?:terms|privacy)$/.exec(request.url ?? '')?.[0]
+    if (!legalPage || !services.webAppUrl) return answer(request, response)
+    response.writeHead(302, { Location: services.webAppUrl + legalPage }).end()
+  })
+  const asked = process.env.PORT ? Number(process.env.PORT) : undefined
+  const address = await listen(server, { asked, first: 8263 }).catch(({ message }) => {
+    console.error(message)
+    process.exit(1)
+  })
+  console.log(`Tandelo is ready: ${address}`)
+  // npm keeps an option without a `--` before it for itself, as a setting.
+  const staysClosed = process.argv.includes('--no-open') || process.env.npm_config_open === ''
+  if (!staysClosed) openInBrowser(address)
+}
+
+function openInBrowser(address: string) {
+  const [program, ...args] = {
+    darwin: ['open'],
+    win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+  }[process.platform as string] ?? ['xdg-open']
+  // Without a desktop it would look for a browser that writes into the terminal.
+  if (program === 'xdg-open' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return
+  const opener = spawn(program as string, [...args, address], { stdio: 'ignore', detached: true })
+  // The address stands in the terminal: whoever has no such program opens it by hand.
+  opener.on('error', () => {})
+  opener.unref()
+}

@@ -1,0 +1,76 @@
+// Every command of package.json begins here, on whatever Node the machine has: `node scripts/run.mjs start`
+// sees to the packages and then runs `scripts/start.ts` with the project's own Node.
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { constants } from 'node:os'
+import { delimiter, dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)))
+const node = join(root, 'node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node')
+const [command, ...args] = process.argv.slice(2)
+
+installPackages()
+process.env.PATH = [dirname(node), join(root, 'node_modules/.bin'), process.env.PATH].join(delimiter)
+const child = spawn(node, [join(root, 'scripts', `${command}.ts`), ...args], { cwd: root, stdio: 'inherit' })
+child.once('error', (error) => stop(`The project's own Node could not start: ${error.message}`))
+child.once('exit', (code, signal) => process.exit(code ?? 128 + constants.signals[signal]))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    // Ctrl+C in a terminal reaches the command by itself, and some take a second one as impatience.
+    if (signal !== 'SIGINT' || !process.stdin.isTTY) child.kill(signal)
+  })
+}
+if (process.env.npm_lifecycle_event) {
+  // npm passes a signal only to the shell between us, which dies of it in silence.
+  const shell = process.ppid
+  setInterval(() => {
+    if (process.ppid !== shell) child.kill('SIGTERM')
+  }, 200)
+}
+
+function installPackages() {
+  const wanted = readPackages('package-lock.json')
+  const installed = readPackages('node_modules/.package-lock.json')
+  if (installed && existsSync(node) && matches(installed, wanted)) return
+  console.log(installed ? 'Updating packages …' : 'Installing packages: only the first start needs this …')
+  // What stands is changed in place, because other commands may be running on it.
+  const how = installed && existsSync(node) ? 'install --no-save' : 'ci'
+  const { status } = spawnSync(
+    `npm ${how} --include=dev --no-audit --no-fund --loglevel=error --fetch-retry-mintimeout=1000 --fetch-retry-maxtimeout=5000`,
+    {
+      cwd: root,
+      shell: true,
+      stdio: ['ignore', 'ignore', 'inherit'],
+    },
+  )
+  if (status !== 0) {
+    stop("The packages could not be installed; npm's reason stands above. This step needs the internet.")
+  }
+  if (!existsSync(node)) {
+    stop(
+      'npm left out install scripts, and one brings the Node that Tandelo runs on. Allow it with: npm rebuild node --ignore-scripts=false',
+    )
+  }
+}
+
+/** npm keeps a record of what it installed, in the form of the lock file. */
+function readPackages(file) {
+  try {
+    return JSON.parse(readFileSync(join(root, file), 'utf8')).packages
+  } catch {
+    return undefined
+  }
+}
+
+function matches(installed, wanted) {
+  return Object.entries(wanted).every(([path, { version, optional }]) => {
+    // Optional packages are mostly programs for other systems.
+    return path === '' || (installed[path] ? installed[path].version === version : optional)
+  })
+}
+
+function stop(sentence) {
+  console.error(sentence)
+  process.exit(1)
+}
