@@ -28,26 +28,24 @@ function Working() {
 
 function Notices() {
   useEffect(() => {
-    const notice = { target: '', time: 0 }
+    const open = () => {}
     showNotice(
       {
-        ...notice,
-        key: 'meeting',
         kind: 'meeting',
         title: 'Weekly design review',
         body: 'Meeting notes and action items are ready.',
       },
-      {},
+      undefined,
+      open,
     )
     showNotice(
       {
-        ...notice,
-        key: 'message',
         kind: 'message',
         title: 'Travel',
         body: 'There is a train at 9:12 with one change. Shall I book the two seats at the window, as last time?',
       },
       { color: '#dc9e7e' },
+      open,
     )
     return () => void toast.dismiss()
   }, [])

@@ -7,16 +7,37 @@ import './show-notice.css'
 /** How the bot of a message looks. */
 export type NoticeAppearance = { color?: string; avatar?: string }
 
-/** Shows a notice inside the page for a moment; a message with its bot's face. */
-export function showNotice({ kind, title, body }: WebNotice, appearance: NoticeAppearance) {
+/** Shows a notice inside the page for a moment; a message with its bot's face. With `open` it leads somewhere. */
+export function showNotice(
+  { kind, title, body }: Pick<WebNotice, 'kind' | 'title' | 'body'>,
+  appearance: NoticeAppearance = {},
+  open?: () => void,
+) {
   const isMessage = kind === 'message'
   const heading = title || (isMessage ? t('New message') : t('Meeting saved'))
-  toast(heading, {
-    description: body,
-    duration: 5_000,
-    ...(isMessage && {
-      className: 'bot-notification',
-      icon: <Avatar bot={{ name: heading, ...appearance }} />,
-    }),
+  const options = { description: body, duration: 5_000 }
+  if (!isMessage) {
+    toast(heading, { ...options, action: open && { label: t('Open'), onClick: open } })
+    return
+  }
+
+  const { color, avatar } = appearance
+  const id = toast(open ? <OpeningTitle text={heading} onOpen={openAndLeave} /> : heading, {
+    ...options,
+    className: 'bot-notification',
+    icon: <Avatar bot={{ name: heading, color, avatar }} />,
   })
+
+  function openAndLeave() {
+    open?.()
+    toast.dismiss(id)
+  }
+}
+
+function OpeningTitle({ text, onOpen }: { text: string; onOpen: () => void }) {
+  return (
+    <button type="button" className="notice-title" onClick={onOpen}>
+      {text}
+    </button>
+  )
 }

@@ -11,7 +11,7 @@ import { t } from '#renderer/data/texts.ts'
 import { uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { mobileScreenTransition } from '#renderer/shell/kit/mobile-screen-transition.ts'
 import { setToastOwner } from '#renderer/shell/kit/toast-owner.ts'
-import { focusComposer, transcript } from './composer-handle.ts'
+import { blur, focusComposer, transcript } from './composer-handle.ts'
 import { createApp } from './create-app.ts'
 
 /** The page's one application. */
@@ -43,13 +43,15 @@ export const app = createApp({
   screenTransition: mobileScreenTransition,
   focusComposer,
   pinTranscript: () => transcript.pin(),
-  blur: () => (document.activeElement as HTMLElement | null)?.blur(),
+  blur,
 
   setToastOwner,
   showError: (text) => toast.error(text),
   showSuccess: (text) => toast.success(text, { duration: 4_000 }),
-  showNotice: ({ title, body }, _bot, open) =>
-    toast(title, { description: body, duration: 5_000, action: { label: t('Open'), onClick: open } }),
+  async showNotice(notice, bot, open) {
+    const { showNotice } = await import('#renderer/conversations/notifications/show-notice.tsx')
+    showNotice({ ...notice, kind: notice.bot ? 'message' : 'meeting' }, bot, open)
+  },
   meetingFailed: () => toast.error(t('Meeting processing failed, please try again.')),
   recordingRemoved: () => toast(t('No speech was detected in this meeting.')),
 })

@@ -9,9 +9,18 @@ export type ComposerHandle = {
 /** The one composer on screen, if any. */
 export const composer: { current: ComposerHandle | null } = { current: null }
 
+let nextFocus = 0
+
 /** Waits for the next frame: the composer may only be on its way to the screen. */
 export function focusComposer() {
-  requestAnimationFrame(() => composer.current?.focus())
+  cancelAnimationFrame(nextFocus)
+  nextFocus = requestAnimationFrame(() => composer.current?.focus())
+}
+
+/** Takes the focus, and with it the phone's keyboard, from whatever is being typed in or is about to be. */
+export function blur() {
+  cancelAnimationFrame(nextFocus)
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
 }
 
 /** The open transcript; its view says how to follow a message that is about to appear. */
