@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js'
 import type { AppNotice, ServedDesktopBridge } from '#bridge/contract.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { createAttachmentDrafts } from '#renderer/conversations/attachments/attachment-drafts.ts'
+import type { RequestOptions } from '#renderer/data/api.ts'
 import type { Session } from '#renderer/data/client.ts'
 import type { enqueueMessage, OutboxEntry } from '#renderer/data/outbox.ts'
 import type { uploadChatAttachment } from '#renderer/data/uploads.ts'
@@ -9,7 +10,12 @@ import type { AppState, AppStore } from './state.ts'
 
 /** What the shell's operations need of the world. A test hands in its own. */
 export type AppServices = {
-  api: <Answer = unknown>(path: string, method?: string, body?: unknown) => Promise<Answer>
+  api: <Answer = unknown>(
+    path: string,
+    method?: string,
+    body?: unknown,
+    options?: RequestOptions,
+  ) => Promise<Answer>
   apiBase: () => string
   /** The hosted backend's client, once the start has succeeded. */
   backend: () => SupabaseClient

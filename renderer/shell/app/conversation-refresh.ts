@@ -10,11 +10,13 @@ export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
 /** Reads the newest messages of the open conversation; nothing while none is open. */
 export type RefreshHistory = () => Promise<readonly ChatMessage[] | undefined>
 
+const chatEvents = ['messages', 'runs', 'exchanges', 'bots']
+
 /** Which part of the open conversation a batch of live events asks for; an empty batch asks for all. */
 export function chatRefreshKind(batch: readonly ThreadEvent[] | null): ChatRefreshKind {
   const types = batch?.map(({ event_type }) => event_type)
   if (!types?.length) return 'all'
-  if (types.every((type) => type === 'messages' || type === 'runs')) return 'chat'
+  if (types.every((type) => chatEvents.includes(type))) return 'chat'
   return types.every((type) => type === 'jobs') ? 'jobs' : 'all'
 }
 
@@ -24,7 +26,7 @@ export function chatRefreshKind(batch: readonly ThreadEvent[] | null): ChatRefre
  */
 export function createConversationRefresh({ services, get, set, owner, fail }: AppContext) {
   const { api } = services
-  let flight: { key: string } | null = null
+  let flight: { key: string; kind: ChatRefreshKind } | null = null
   let followUp: { id: string; kind: ChatRefreshKind } | null = null
   let refreshHistory: RefreshHistory = async () => undefined
 
@@ -33,12 +35,11 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
     if (id !== selected) return
     const key = `${id}:${messageTarget?.id ?? ''}`
     if (flight?.key === key) {
-      followUp = { id, kind: followUp?.id === id && followUp.kind !== kind ? 'all' : kind }
+      followUp = { id, kind: followUpKind(id, kind) }
       return
     }
-    const ticket = { key }
+    const ticket = { key, kind }
     flight = ticket
-    followUp = null
     const account = owner()
     const isCurrent = () => flight === ticket && owner() === account && get().selected === id
     try {
@@ -63,6 +64,13 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
         if (next) refreshBot(next.id, next.kind).catch(fail)
       }
     }
+  }
+
+  /** Two parts asked for in turn, by the running refresh or since, become all. */
+  function followUpKind(id: string, kind: ChatRefreshKind) {
+    const recorded = followUp?.id === id ? followUp.kind : undefined
+    if (recorded) return recorded === kind ? kind : 'all'
+    return flight?.kind === 'all' || flight?.kind === kind ? kind : 'all'
   }
 
   function takeFollowUp() {

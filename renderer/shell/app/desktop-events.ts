@@ -1,4 +1,9 @@
-import type { AppNotice, NotificationTarget, RecordingNavigateTarget } from '#bridge/contract.ts'
+import type {
+  AppNotice,
+  NotificationTarget,
+  RecordingNavigateTarget,
+  RecordingStateSnapshot,
+} from '#bridge/contract.ts'
 import type { AppContext } from './context.ts'
 import { type createNavigation, meetingTarget } from './navigation.ts'
 
@@ -29,6 +34,7 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
         return set({ modal: null })
       default:
         return set({
+          modal: null,
           section: 'meetings',
           meetingTarget: target.id ? meetingTarget(target.id) : null,
         })
@@ -62,6 +68,26 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
     arriveAt({ section: 'bots', selected: target.bot, messageTarget: target })
   }
 
+  /** Follows what this computer records, for questions about the meeting in progress. */
+  function followRecording() {
+    let isKnown = false
+    const take = (liveRecording: RecordingStateSnapshot) => {
+      isKnown = true
+      set({ liveRecording })
+    }
+    const end = desktop?.onRecordingState?.(take)
+    desktop
+      ?.recordingState?.()
+      // What has been told meanwhile is newer.
+      .then((recording) => isKnown || take(recording))
+      // Without an answer the next change tells.
+      .catch(() => {})
+    return () => {
+      isKnown = true
+      end?.()
+    }
+  }
+
   /** Listens until the returned function is called. Members that the main process doesn't serve are skipped. */
   function listen() {
     const endings = [
@@ -76,5 +102,5 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
     }
   }
 
-  return { listen, openRecordingPage, returnFromConnector, announce, openMessage }
+  return { listen, followRecording }
 }

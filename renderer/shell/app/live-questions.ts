@@ -19,9 +19,12 @@ type LiveQuestion = {
   restoreDraft: () => void
 }
 
+/** No other message can be sent meanwhile; the same question may be asked again. */
+const timeoutMs = 60_000
+
 /** Asks about the meeting that this computer transcribes right now; goes straight to the service. */
 export function createLiveQuestions(context: AppContext, { requestIds, refreshBot }: Options) {
-  const { attachments, services, get, set, owner, fail } = context
+  const { attachments, services, set, owner, fail } = context
   const { api, desktop } = services
 
   return async function askLive({ live, text, draftKey, restoreDraft }: LiveQuestion) {
@@ -50,14 +53,15 @@ export function createLiveQuestions(context: AppContext, { requestIds, refreshBo
       if (uploaded.some(({ status }) => status !== 'ready')) {
         throw new Error('Wait for attachments to finish uploading')
       }
-      await api(requestPath('recordings', reference.id, 'live-question'), 'POST', {
+      const question = {
         content,
         request_id: id,
         bot_id: bot,
         meeting_platform: reference.source,
         attachments: uploaded.map(wireFile),
         transcript_snapshot: { version: 1, text: snapshot?.text ?? '' },
-      })
+      }
+      await api(requestPath('recordings', reference.id, 'live-question'), 'POST', question, { timeoutMs })
     } catch (error) {
       if (owner() !== account) return
       set(({ optimisticMessages, liveSelection }) => ({
@@ -74,7 +78,7 @@ export function createLiveQuestions(context: AppContext, { requestIds, refreshBo
     for (const file of fileIds) attachments.remove(draftKey, file)
     requestIds.settle(bot)
     await refreshBot(bot).catch(fail)
-    if (owner() === account && get().sending) set({ sending: false })
+    if (owner() === account) set({ sending: false })
   }
 }
 

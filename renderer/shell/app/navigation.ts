@@ -22,7 +22,14 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
 
   /** Opens a conversation, at one message if a target is given. */
   function openBot(bot: string, target: MessageTarget | null = null) {
-    set({ modal: null, meetingTarget: null, messageTarget: target, section: 'bots', selected: bot })
+    set({
+      modal: null,
+      exchangePeer: null,
+      meetingTarget: null,
+      messageTarget: target,
+      section: 'bots',
+      selected: bot,
+    })
   }
 
   /** Opens one of the user's places; the meetings always at their list. */
@@ -41,9 +48,7 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
     if (kind === 'bot') {
       if (!get().storedBots.some((bot) => bot.id === id))
         return showError(t('This bot is no longer available.'))
-      return screenTransition('push', () => {
-        set({ selected: id, section: 'bots', meetingTarget: null, exchangePeer: null, modal: null })
-      })
+      return screenTransition('push', () => openBot(id))
     }
     const isMeeting = kind === 'meeting'
     screenTransition('push', () => {
@@ -94,8 +99,10 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
     screenTransition('push', () => set({ exchangePeer: peer }))
   }
 
+  /** Back to the bot's own conversation, at its newest message. */
   function closeExchange() {
     set({ messageTarget: null })
+    services.pinTranscript()
     screenTransition('pop', () => set({ exchangePeer: null }))
   }
 
@@ -123,6 +130,11 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
     })
   }
 
+  /** The Meetings screen tells whether there is anything to ask about. */
+  function setLibraryHasContent(available: boolean) {
+    set(({ section }) => ({ libraryContent: { section, available } }))
+  }
+
   function closeLibrarySearch() {
     set({ librarySearchOpen: false, librarySearch: '' })
   }
@@ -142,6 +154,7 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
     openMobileSentChat,
     openReference,
     openSection,
+    setLibraryHasContent,
     setMobileComposerOpen,
   }
 }

@@ -15,7 +15,6 @@ export function createRequestIds() {
 
   return {
     idFor,
-    /** Whether a message to the bot is on its way into the outbox. */
     has: (slot: string) => slots.has(slot),
     settle: (slot: string) => void slots.delete(slot),
     reset: () => slots.clear(),

@@ -13,7 +13,9 @@ export function createRoster({ services, get, set, owner, fail }: AppContext, { 
   async function createBot({ id, name, color }: Pick<Bot, 'id' | 'name'> & { color?: string }) {
     const account = owner()
     const bot = await api<Bot>('/bots', 'POST', { id, name, assignment: '', ...(color && { color }) })
-    if (owner() === account) addBot(bot)
+    // Whoever asked would go on to open it.
+    if (owner() !== account) throw new Error('Account changed')
+    addBot(bot)
     return bot
   }
 
@@ -28,6 +30,7 @@ export function createRoster({ services, get, set, owner, fail }: AppContext, { 
       drafts: text ? { ...drafts, [id]: joinLines(drafts[id], text) } : drafts,
       section: 'bots',
       selected: id,
+      messageTarget: null,
       exchangePeer: null,
       modal: null,
     }))

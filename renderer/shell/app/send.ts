@@ -2,6 +2,7 @@ import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { messageSendErrorMessage } from '#renderer/conversations/chat-errors.ts'
+import type { OutboxEntry } from '#renderer/data/outbox.ts'
 import { requestPath } from '#renderer/data/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { AppContext } from './context.ts'
@@ -15,6 +16,13 @@ import type { AppState } from './state.ts'
 type Options = {
   refreshBot: ReturnType<typeof createConversationRefresh>['refreshBot']
   openMobileSentChat: (bot: string) => void
+}
+
+type Progress = {
+  messages: readonly ChatMessage[]
+  deliveries: readonly OutboxEntry[]
+  /** When the bot began to write, if it does. */
+  typingSince: string | undefined
 }
 
 /** Turns what the user composed into messages on their way. */
@@ -38,7 +46,7 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
   /** Sends the draft, or a text that was dictated. Every outcome shows in the composer, the transcript and toasts. */
   async function send(dictated?: string) {
     const state = get()
-    const { selected: bot, sending, voicePending, section } = state
+    const { selected: bot, sending, voicePending } = state
     const draftKey = draftKeyOf(state)
     const text = dictated ?? state.drafts[draftKey] ?? ''
     const files = attachments.getSnapshot().drafts[draftKey] ?? []
@@ -46,12 +54,12 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
     if (!text.trim() && !files.length) return
     services.focusComposer()
 
-    const live = state.liveSelection?.bot === bot ? state.liveSelection : null
-    if (section === 'bots' && live && services.desktop?.liveMeetingSnapshot) {
+    const inLibrary = isInLibrary(state)
+    const live = !inLibrary && state.liveSelection?.bot === bot ? state.liveSelection : null
+    if (live && services.desktop?.liveMeetingSnapshot) {
       return askLive({ live, text, draftKey, restoreDraft: () => restoreDraft(draftKey, text) })
     }
 
-    const inLibrary = isInLibrary(state)
     const content = inLibrary ? withLibraryLinks(text, state) : text
     const mentioned = mentionedBots(content)
     const isDictated = dictated !== undefined
@@ -78,7 +86,7 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
   }
 
   function emptyDraft(key: string) {
-    set(({ drafts }) => ({ drafts: { ...drafts, [key]: '' }, libraryRecipient: null, reply: null }))
+    set(({ drafts }) => ({ drafts: { ...drafts, [key]: '' }, reply: null }))
   }
 
   function sendFileCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
@@ -88,12 +96,13 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
       if (id && inLibrary) librarySends.set(id, nameOf(recipient))
     }
     emptyDraft(draftKey)
+    set({ libraryRecipient: null })
   }
 
   async function sendCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
     const account = owner()
-    set({ sending: true, ...(!inLibrary && { exchangePeer: null }) })
     emptyDraft(draftKey)
+    set({ sending: true, libraryRecipient: null, ...(!inLibrary && { exchangePeer: null }) })
     const outcomes = await Promise.allSettled(
       recipients.map((recipient) => {
         const replyTo = recipient === bot ? (reply?.id ?? null) : null
@@ -159,10 +168,26 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
       restoreReply(bot, reply)
       showError(t(messageSendErrorMessage(error)))
     }
-    set(({ voicePending }) => ({
-      sending: false,
-      voicePending: voicePending?.id === id ? null : voicePending,
-    }))
+    endDictation(id)
+    set({ sending: false })
+  }
+
+  /** A dictated message has arrived, or has failed: others may follow. */
+  function endDictation(id: string) {
+    if (get().voicePending?.id === id) set({ voicePending: null })
+  }
+
+  /** Takes note of what the open conversation shows of the messages that were just sent. */
+  function follow({ messages, deliveries, typingSince }: Progress) {
+    const { typingSubmission, voicePending } = get()
+    if (messages.some(({ request_id }) => request_id && request_id === voicePending?.id)) {
+      set({ voicePending: null })
+    }
+    if (!typingSubmission) return
+    const { id, created_at } = typingSubmission.message
+    const isAnswering = typingSince && Date.parse(typingSince) >= Date.parse(created_at)
+    const hasFailed = deliveries.some((entry) => entry.id === id && entry.state === 'failed')
+    if (isAnswering || hasFailed) set({ typingSubmission: null })
   }
 
   function enqueue(bot: string, content: string, request_id: string, reply_to?: string | null) {
@@ -201,11 +226,9 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
       librarySends.delete(id)
       showSuccess(t('Message sent to {{v0}}', { v0: name }))
       openMobileSentChat(bot)
+      if (get().libraryRecipient === bot) set({ libraryRecipient: null })
     }
-    set(({ libraryRecipient, voicePending }) => ({
-      libraryRecipient: name !== undefined && libraryRecipient === bot ? null : libraryRecipient,
-      voicePending: voicePending?.id === id ? null : voicePending,
-    }))
+    endDictation(id)
   }
 
   function reset() {
@@ -217,6 +240,10 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
     send,
     answerQuestion,
     confirmSent,
+    endDictation,
+    follow,
+    /** Whether a message to the bot is on its way into the outbox; answers to questions don't count. */
+    isSendingTo: (bot: string) => get().sending && requestIds.has(bot),
     wasSentFromLibrary: (id: string) => librarySends.has(id),
     reset,
   }
@@ -243,9 +270,9 @@ function withLibraryLinks(text: string, { section, referenceGroup, activeMeeting
       : text
   }
   const { kind, ids } = referenceGroup
-  const link = `\n\n[${groupLabel(referenceGroup)}](${kind}:${ids.join(',')})`
+  const link = `[${groupLabel(referenceGroup)}](${kind}:${ids.join(',')})`
   // A refused text comes back with its link, which must not be added again.
-  return text.endsWith(link) ? text : text + link
+  return text.includes(link) ? text : `${text}\n\n${link}`
 }
 
 /** Ids of the bots that a text links, in order. */

@@ -1,5 +1,5 @@
 import type { Session } from '#renderer/data/client.ts'
-import { startupRecovery } from '#renderer/data/startup-recovery.ts'
+import { recoverableStartupError, startupRecovery } from '#renderer/data/startup-recovery.ts'
 import type { AppContext } from './context.ts'
 import { initialAccountState } from './state.ts'
 
@@ -10,7 +10,7 @@ type SessionOptions = { onOwnerChange: () => void; refreshBots: () => Promise<vo
 
 /** Starts the client and follows who is signed in. */
 export function createSessionGates(context: AppContext, { onOwnerChange, refreshBots }: SessionOptions) {
-  const { services, set, owner } = context
+  const { services, get, set, owner } = context
   const { apiBase, clearCaches, closeBrowser, desktop, endSession, initialize, isPhone } = services
   const { onSessionChange, setToastOwner } = services
 
@@ -19,7 +19,11 @@ export function createSessionGates(context: AppContext, { onOwnerChange, refresh
     const previous = owner()
     const next = session?.user.id ?? null
     setToastOwner(next)
-    if (next === previous) return set({ session })
+    if (next === previous) {
+      // The hosted backend repeats itself, and a new session would have everything read again.
+      if (!isSameSession(get().session, session)) set({ session })
+      return
+    }
     if (previous) clearCaches(`${apiBase()}:${previous}:`)
     set({ ...initialAccountState(isPhone()), session })
     onOwnerChange()
@@ -50,7 +54,11 @@ export function createSessionGates(context: AppContext, { onOwnerChange, refresh
 
     const recovery = startupRecovery(
       attempt,
-      (bootError, bootBusy) => set({ bootError, bootBusy }),
+      (bootError, bootBusy) => {
+        set({ bootError, bootBusy })
+        const isFinal = !bootBusy && bootError !== undefined && !recoverableStartupError(bootError)
+        if (isFinal) console.warn('Tandelo startup failed', bootError)
+      },
       () => !document.hidden && navigator.onLine,
     )
     const retryByItself = () => void recovery.retry(true)
@@ -82,4 +90,12 @@ export function createSessionGates(context: AppContext, { onOwnerChange, refresh
   }
 
   return { acceptSession, start, signOut }
+}
+
+/** A changed name comes with the old token. */
+function isSameSession(known: Session | null, session: Session | null) {
+  return (
+    known?.access_token === session?.access_token &&
+    JSON.stringify(known?.user) === JSON.stringify(session?.user)
+  )
 }

@@ -4,7 +4,7 @@ import type { AppContext } from './context.ts'
 export function createShortcuts({ services, get, set }: AppContext) {
   function press(event: KeyboardEvent) {
     // A confirmation, or whoever took the key first, comes before everything here.
-    if (event.defaultPrevented || document.querySelector('[role="alertdialog"]')) return
+    if (event.defaultPrevented || event.isComposing || document.querySelector('[role="alertdialog"]')) return
     const key = event.key.toLowerCase()
     if (event.metaKey || event.ctrlKey) {
       const change = shortcutChange(key, event.shiftKey)

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { AppFileDrop } from '#renderer/conversations/attachments/app-file-drop.tsx'
 import { useWebNotifications } from '#renderer/conversations/notifications/use-web-notifications.ts'
 import { BotActivityObserver } from '#renderer/data/bot-activity.ts'
@@ -28,6 +29,7 @@ export default function Shell() {
   const dismissal = useComposerDismissal()
   const owner = state.session?.user.id ?? ''
   const hasUnread = state.storedBots.some(({ unread }) => unread > 0)
+  useEffect(() => app.shortcuts.listen(), [])
   useWebNotifications(owner, conversationOnView(state), hasUnread, state.storedBots)
 
   return (

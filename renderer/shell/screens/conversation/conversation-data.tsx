@@ -75,6 +75,15 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
     void messageOutbox.reconcile(requestPath('bots', selected, 'messages'), saved)
   }, [selected, messages, deliveries])
 
+  const typingSince = stream.typing?.startedAt
+  useEffect(() => {
+    app.sending.follow({ messages, deliveries, typingSince })
+  }, [messages, deliveries, typingSince])
+
+  useEffect(() => {
+    if (stream.finished) app.set({ typingSubmission: null })
+  }, [stream.finished])
+
   const conversation = { history, stream, messages, visible, rows }
   const latest = useRef(conversation)
   useLayoutEffect(() => {

@@ -1,10 +1,11 @@
 import { memo, type ReactNode } from 'react'
-import Markdown, { type Components, defaultUrlTransform } from 'react-markdown'
+import Markdown, { type Components } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { parsePersonReference, parseReferenceGroup } from '#common/message-text/reference-groups.ts'
 import { parseReference } from '#common/message-text/references.ts'
 import { attachmentForLink } from '#renderer/conversations/attachments/attachment.ts'
 import { GroupedReference } from '#renderer/conversations/references/grouped-reference.tsx'
+import { keepReferences } from '#renderer/conversations/references/keep-references.ts'
 import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
 import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
 import { openExternal } from '#renderer/data/external-links.ts'
@@ -12,26 +13,29 @@ import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 import { messageFiles } from './message-files.ts'
+import '#renderer/shell/editors/notes-typography.css'
 
 const plugins = [remarkGfm]
 const components: Components = {
   a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
+  // A wide table scrolls by itself.
+  table: ({ children }) => (
+    <div className="tableWrapper">
+      <table>{children}</table>
+    </div>
+  ),
 }
 
 /** A message's text. Rendering it is the costly part of a transcript, so it happens once for each text. */
 export const MessageMarkdown = memo(function MessageMarkdown({ content }: { content: string }) {
   return (
-    <Markdown remarkPlugins={plugins} components={components} urlTransform={keepReferences}>
-      {content}
-    </Markdown>
+    <div className="formatted-text">
+      <Markdown remarkPlugins={plugins} components={components} urlTransform={keepReferences}>
+        {content}
+      </Markdown>
+    </div>
   )
 })
-
-/** The renderer knows only addresses; the app's own links would lose theirs. */
-function keepReferences(href: string) {
-  const isReference = parseReference(href) || parseReferenceGroup(href) || parsePersonReference(href)
-  return isReference ? href : defaultUrlTransform(href)
-}
 
 function MessageLink({ href = '', children }: { href?: string; children?: ReactNode }) {
   const owner = useApp(({ session }) => session?.user.id ?? '')

@@ -73,8 +73,12 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
           const previous = rows[index - 1]
           const previousTime = (previous?.exchanges.at(-1) ?? previous?.message)?.created_at
           const isNewStretch = beginsStretch(previousTime, message.created_at)
+          const isNewTurn = !isNewStretch && previous?.message.role !== message.role
           return (
-            <div className="transcript-row" key={message.request_id || message.id}>
+            <div
+              key={message.request_id || message.id}
+              className={isNewTurn ? 'transcript-row new-turn' : 'transcript-row'}
+            >
               {isNewStretch && <p className="date-separator">{messageDate(message.created_at)}</p>}
               {exchanges.length ? (
                 <ExchangeRow exchanges={exchanges} bots={bots} />

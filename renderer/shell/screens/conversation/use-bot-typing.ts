@@ -1,6 +1,7 @@
 import type { Bot } from '#common/records/bot.ts'
 import { useTypingIndicator } from '#renderer/conversations/transcript/use-typing-indicator.ts'
 import { activeRun, mainActivityRun } from '#renderer/data/bot-activity.ts'
+import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { useConversation } from './conversation-data.tsx'
 
@@ -8,7 +9,7 @@ import { useConversation } from './conversation-data.tsx'
 export function useBotTyping(bot: Bot) {
   const { stream, visible } = useConversation()
   const runs = useApp((state) => state.runs)
-  const sending = useApp((state) => state.sending)
+  const sending = useApp(() => app.sending.isSendingTo(bot.id))
   const submission = useApp(({ typingSubmission }) => typingSubmission)
   const active = runs.filter(activeRun)
   const atWork = active.filter(({ status }) => status === 'running' || status === 'queued')

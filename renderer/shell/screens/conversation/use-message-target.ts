@@ -8,10 +8,10 @@ export function useMessageTarget(messages: readonly ChatMessage[]) {
   const shown = useRef<object>(null)
   useEffect(() => {
     if (!target || shown.current === target || !messages.some(({ id }) => id === target.id)) return
-    shown.current = target
-    const frame = requestAnimationFrame(() =>
-      document.getElementById(`message-${target.id}`)?.scrollIntoView({ block: 'center' }),
-    )
+    const frame = requestAnimationFrame(() => {
+      shown.current = target
+      document.getElementById(`message-${target.id}`)?.scrollIntoView({ block: 'center' })
+    })
     return () => cancelAnimationFrame(frame)
   }, [target, messages])
 }
