@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { Bot } from '#common/records/bot.ts'
 import type { Session } from '#renderer/data/client.ts'
 import type { AppServices } from './context.ts'
 import { createApp } from './create-app.ts'
@@ -10,6 +11,11 @@ export function sessionOf(id: string, token = 'token') {
     access_token: token,
     user: { id, email: `${id}@example.com`, user_metadata: {} },
   } as unknown as Session
+}
+
+export function testBot(id: string, fields: Partial<Bot> = {}) {
+  const usual = { hidden: false, pinned: false, unread: 0, created_at: '2026-01-01', updated_at: '' }
+  return { id, name: id, ...usual, ...fields } as Bot
 }
 
 /** The application with a service of its own: `answers` by "METHOD /path", a function or a value. */

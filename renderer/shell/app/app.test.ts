@@ -1,14 +1,11 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
-import { sessionOf, startTestApp } from './app.test-support.ts'
+import { testBot as bot, sessionOf, startTestApp } from './app.test-support.ts'
 import { mergeBots } from './bot-list.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import { affectedBots } from './live.ts'
 import { findMainBot } from './places.ts'
 import { type AppState, createAppStore } from './state.ts'
-
-const bot = (id: string, fields: Partial<Bot> = {}) =>
-  ({ id, name: id, hidden: false, pinned: false, created_at: '2026-01-01', updated_at: '', ...fields }) as Bot
 
 describe('a change of account', () => {
   test('leaves nothing of the former one, whatever it had set', () => {
