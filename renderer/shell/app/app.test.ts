@@ -169,10 +169,26 @@ describe('the open conversation', () => {
     expect(app.get()).toMatchObject({ runs: [{ id: 'run of b' }], jobs: [{ id: '2' }] })
   })
 
+  test.each([
+    { running: 'jobs', asked: ['chat'], follows: ['runs', 'jobs'] },
+    { running: 'all', asked: ['chat'], follows: ['runs'] },
+    { running: 'all', asked: ['chat', 'jobs'], follows: ['runs', 'jobs'] },
+    { running: 'chat', asked: ['chat', 'chat'], follows: ['runs'] },
+  ] as const)('$asked during a refresh of $running give one that reads $follows', async (given) => {
+    const { app, requests } = startTestApp()
+    app.session.acceptSession(sessionOf('ada'))
+    app.set({ selected: 'a' })
+    const running = app.conversation.refreshBot('a', given.running)
+    for (const kind of given.asked) void app.conversation.refreshBot('a', kind)
+    requests.length = 0
+    await running
+    expect(requests).toEqual(given.follows.map((part) => `GET /bots/a/${part}`))
+  })
+
   test('live events ask for no more than they concern', () => {
     const event = (event_type: string, fields = {}) =>
       ({ event_type, operation: 'INSERT', bot_id: 'a', ...fields }) as never
-    expect([event('messages'), event('runs')].map((one) => chatRefreshKind([one]))).toEqual(['chat', 'chat'])
+    expect(chatRefreshKind([event('messages'), event('runs'), event('exchanges')])).toBe('chat')
     expect(chatRefreshKind([event('jobs')])).toBe('jobs')
     expect(chatRefreshKind([event('jobs'), event('runs')])).toBe('all')
     expect(chatRefreshKind(null)).toBe('all')
