@@ -164,5 +164,9 @@ export const writingScreens: Record<string, ReactElement> = {
       />
     </Page>
   ),
-  'image-viewer': <FilePreview item={photos[1] ?? document('', 0)} gallery={photos} onClose={nothing} />,
+  'image-viewer': (
+    <Page>
+      <FilePreview item={photos[1] ?? document('', 0)} gallery={photos} onClose={nothing} />
+    </Page>
+  ),
 }

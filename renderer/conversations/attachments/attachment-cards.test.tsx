@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
+import { Dialog } from '#renderer/shell/kit/dialog.tsx'
 import { mount } from '../../mount.test-support.ts'
 import { signInPage } from '../../signed-in-page.test-support.ts'
 import type { ShownAttachment } from './attachment.ts'
@@ -127,8 +128,14 @@ test('a page from somebody else shows its words and runs nothing', async () => {
   expect(onMessage).not.toHaveBeenCalledWith(expect.objectContaining({ data: 'ran' }))
 })
 
-test('all shared files are found by name', async () => {
-  mount(<FilesLibrary bots={bots} owner={session.owner} />)
+test('all shared files are found by name, and Escape closes a preview before their dialog', async () => {
+  const onClose = vi.fn()
+  mount(
+    <Dialog title="Shared files" onClose={onClose}>
+      <h2>Shared files</h2>
+      <FilesLibrary bots={bots} owner={session.owner} />
+    </Dialog>,
+  )
   await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(files.length)
   const search = page.getByRole('textbox', { name: 'Search files' })
   await search.fill(`  ${files[0]?.name.slice(0, 8).toUpperCase()} `)
@@ -136,5 +143,10 @@ test('all shared files are found by name', async () => {
   await search.fill('nothing like it')
   await expect.element(page.getByText('No matching files.')).toBeVisible()
   await button('Clear file search').click()
+  await button(/^Pilot orders/).click()
+  await expect.poll(() => dialog.elements().length).toBe(2)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => dialog.elements().length).toBe(1)
+  expect(onClose).not.toHaveBeenCalled()
   await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(files.length)
 })

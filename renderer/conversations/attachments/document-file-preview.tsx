@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react'
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
@@ -10,13 +10,15 @@ import { useDownload, viewingAddress } from './file-addresses.ts'
 import { attachmentSubtitle, type PreviewKind, previewKind } from './file-types.ts'
 import './document-file-preview.css'
 
-/** The editor is a program of its own, needed only here. */
-const MarkdownFile = lazy(() => import('./markdown-file.tsx'))
+type Preview = { phase: 'loading' } | { phase: 'failed'; error: string } | ({ phase: 'ready' } & Loaded)
 
-type Preview =
-  | { phase: 'loading' }
-  | { phase: 'failed'; error: string }
-  | { phase: 'ready'; address: string; text: string; isWhole: boolean }
+type Loaded = {
+  /** Signed; expires. */
+  address: string
+  text: string
+  /** For text that can be changed and saved. */
+  MarkdownFile?: ComponentType<{ path: string; text: string }>
+}
 
 /** Shows a document as well as the browser can. Markdown can be edited in place. */
 export function DocumentFilePreview({ item, onClose }: { item: ShownAttachment; onClose: () => void }) {
@@ -101,31 +103,35 @@ function usePreview(path: string, kind: PreviewKind) {
   }
 }
 
-async function loadPreview(path: string, kind: PreviewKind, signal: AbortSignal) {
+async function loadPreview(path: string, kind: PreviewKind, signal: AbortSignal): Promise<Loaded> {
   const address = await viewingAddress(path)
-  if (!['text', 'markdown', 'html'].includes(kind)) return { address, text: '', isWhole: true }
+  if (!['text', 'markdown', 'html'].includes(kind)) return { address, text: '' }
   const answer = await fetch(address, { signal })
   if (!answer.ok) throw new Error(t('Could not load this file.'))
   const bytes = await answer.arrayBuffer()
+  const text = new TextDecoder().decode(bytes)
+  // Saving a text that was not decoded whole would lose the rest.
+  if (kind !== 'markdown' || !isUnicode(bytes)) return { address, text }
+  const { MarkdownFile } = await import('./markdown-file.tsx')
+  return { address, text, MarkdownFile }
+}
+
+function isUnicode(bytes: ArrayBuffer) {
   try {
-    return { address, text: new TextDecoder('utf-8', { fatal: true }).decode(bytes), isWhole: true }
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return true
   } catch {
-    // Good enough to read, but saving it would lose what could not be decoded.
-    return { address, text: new TextDecoder().decode(bytes), isWhole: false }
+    return false
   }
 }
 
-type ContentProps = {
+type ContentProps = Loaded & {
   item: ShownAttachment
   kind: PreviewKind
-  address: string
-  text: string
-  /** The text holds everything that the file does. */
-  isWhole: boolean
   onError: () => void
 }
 
-function Content({ item, kind, address, text, isWhole, onError }: ContentProps): ReactNode {
+function Content({ item, kind, address, text, MarkdownFile, onError }: ContentProps): ReactNode {
   const title = t('Preview {{v0}}', { v0: item.name })
   switch (kind) {
     case 'pdf':
@@ -157,14 +163,8 @@ function Content({ item, kind, address, text, isWhole, onError }: ContentProps):
     case 'html':
       return <iframe srcDoc={harmlessPolicy + text} sandbox="" title={title} />
     case 'markdown':
-      if (!isWhole) return <pre>{text}</pre>
-      return (
-        <Suspense fallback={<Loading />}>
-          <MarkdownFile path={item.path} text={text} />
-        </Suspense>
-      )
     case 'text':
-      return <pre>{text}</pre>
+      return MarkdownFile ? <MarkdownFile path={item.path} text={text} /> : <pre>{text}</pre>
     default:
       return (
         <Note item={item}>{t('No preview is available for this file type. Download it to open it.')}</Note>

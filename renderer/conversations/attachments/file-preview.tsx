@@ -1,3 +1,4 @@
+import { createPortal } from 'react-dom'
 import type { ShownAttachment } from './attachment.ts'
 import { DocumentFilePreview } from './document-file-preview.tsx'
 import { previewKind } from './file-types.ts'
@@ -12,9 +13,13 @@ export type FilePreviewProps = {
 
 /** Opens a file over everything else: a picture in the viewer, any other as far as it can be shown. */
 export function FilePreview({ item, gallery = [], onClose }: FilePreviewProps) {
-  return previewKind(item) === 'image' ? (
-    <ImageFilePreview item={item} gallery={gallery} onClose={onClose} />
-  ) : (
-    <DocumentFilePreview item={item} onClose={onClose} />
+  return createPortal(
+    previewKind(item) === 'image' ? (
+      <ImageFilePreview item={item} gallery={gallery} onClose={onClose} />
+    ) : (
+      <DocumentFilePreview item={item} onClose={onClose} />
+    ),
+    // The card that opens it may stand in something that moves or clips.
+    document.body,
   )
 }

@@ -4,7 +4,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/shell/editors/meeting-editor.tsx'
 
 /** A markdown file that can be edited where it is read. The service refuses to overwrite what changed meanwhile. */
-export default function MarkdownFile({ path, text }: { path: string; text: string }) {
+export function MarkdownFile({ path, text }: { path: string; text: string }) {
   useLocale()
   const [value, setValue] = useState(text)
 

@@ -1,4 +1,4 @@
-import { type AnyExtension, Extension, Node } from '@tiptap/core'
+import { Editor, Extension, Node } from '@tiptap/core'
 import { UndoRedo } from '@tiptap/extensions/undo-redo'
 import { type Node as DocumentNode, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
@@ -9,7 +9,7 @@ import type { Reference } from '#common/records/references.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { chipsOf, content, documentText, textBefore } from './composer-document.ts'
 import { type ComposerMenu, type ComposerPicker, type MenuOption, typedMenu } from './composer-menu.ts'
-import { ReferenceNode } from './reference-node.tsx'
+import { ReferenceNode } from './reference-node.ts'
 
 /** What the editor asks its surroundings, at the moment it needs it. */
 export type ComposerSurroundings = {
@@ -20,19 +20,25 @@ export type ComposerSurroundings = {
   optionsOf: (menu: ComposerMenu) => MenuOption[]
   onSend: () => void
   onFiles: (files: File[]) => void
-  onOpen: (reference: Reference) => void
+  onEdit: (document: DocumentNode) => void
   onBot?: (bot: Bot, text: string) => void
   closePicker: () => void
 }
 
-type MenuState = { menu: ComposerMenu | null; active: number }
+type ComposerState = {
+  menu: ComposerMenu | null
+  /** The highlighted option. */
+  active: number
+  /** What stands in the text, and where to draw it. */
+  chips: readonly { id: string; place: HTMLElement; reference: Reference }[]
+}
 
 /**
  * The rules of the message field: its keys, what may be pasted, and the menus that "@" and "#" open. They act on the
  * editor's own state, so that a key right after another never meets a menu from before.
  */
-export function createComposerEditor(surroundings: () => ComposerSurroundings) {
-  const store = createStore<MenuState>(() => ({ menu: null, active: 0 }))
+export function createComposerEditor(text: string, surroundings: () => ComposerSurroundings) {
+  const store = createStore<ComposerState>(() => ({ menu: null, active: 0, chips: [] }))
   /** The user closed the menu: moving the caret doesn't open it again, writing does. */
   let isDismissed = false
 
@@ -144,23 +150,34 @@ export function createComposerEditor(surroundings: () => ComposerSurroundings) {
     },
   }
 
-  const behaviour = Extension.create({
-    name: 'composer',
-    onTransaction({ editor, transaction }) {
-      if (transaction.docChanged || transaction.selectionSet) followCaret(editor.view, transaction.docChanged)
-    },
+  function showChip(place: HTMLElement, reference: Reference) {
+    const id = crypto.randomUUID()
+    store.setState(({ chips }) => ({ chips: [...chips, { id, place, reference }] }))
+    return () => store.setState(({ chips }) => ({ chips: chips.filter((chip) => chip.id !== id) }))
+  }
+
+  const blankField = Extension.create({
+    name: 'blankField',
     addProseMirrorPlugins: () => [new Plugin({ props: { decorations: markBlankField } })],
   })
-  const extensions: AnyExtension[] = [
-    ...plainText,
-    UndoRedo,
-    ReferenceNode.configure({ onOpen: (reference) => surroundings().onOpen(reference) }),
-    behaviour,
-  ]
+  // It gets its place on the page, and loses it, with `mount` and `unmount`.
+  const editor = new Editor({
+    element: null,
+    injectCSS: false,
+    enableInputRules: false,
+    enablePasteRules: false,
+    coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
+    extensions: [...plainText, UndoRedo, ReferenceNode.configure({ show: showChip }), blankField],
+    editorProps: props,
+    content: content(text),
+    onTransaction({ transaction: { docChanged, selectionSet } }) {
+      if (docChanged || selectionSet) followCaret(editor.view, docChanged)
+    },
+    onUpdate: () => surroundings().onEdit(editor.state.doc),
+  })
 
   return {
-    extensions,
-    props,
+    editor,
     getSnapshot: store.getState,
     subscribe: store.subscribe,
     highlight: (active: number) => store.setState({ active }),

@@ -1,5 +1,6 @@
+import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
-import { EditorContent, useEditor } from '@tiptap/react'
 import {
   type Ref,
   useEffect,
@@ -11,12 +12,14 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { createPortal } from 'react-dom'
 import { splitReferences } from '#common/message-text/references.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { chipsOf, content, documentText } from './composer-document.ts'
+import { ComposerChip } from './composer-chip.tsx'
+import { chipsOf, documentText } from './composer-document.ts'
 import { type ComposerSurroundings, createComposerEditor, replaceText } from './composer-editor.ts'
 import { botOptions, type ComposerMenu, type ComposerPicker, referenceOptions } from './composer-menu.ts'
 import { ComposerMenuPopup } from './composer-menu-popup.tsx'
@@ -68,15 +71,23 @@ export function ComposerInput(props: ComposerInputProps) {
   const { ref, value, owner, bot, bots, picker, loading = false } = props
   const latest = useRef<ComposerSurroundings>(null)
   const [composer] = useState(() =>
-    createComposerEditor(() => {
+    createComposerEditor(value, () => {
       if (!latest.current) throw new Error('The composer is not on the page')
       return latest.current
     }),
   )
-  const { menu, active } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
+  const { editor } = composer
+  const { menu, active, chips } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
   const references = useMenuReferences(owner, menu?.kind === '#')
   const optionsOf = ({ kind, query }: ComposerMenu) =>
     kind === '@' ? botOptions(bots, query) : referenceOptions(references, query)
+
+  function onEdit(document: Node) {
+    props.onChange(documentText(document))
+    if (!props.selectsRecipient) return
+    const recipient = chipsOf(document).findLast(({ reference }) => reference.kind === 'bot')
+    props.onRecipient?.(recipient?.reference.id ?? null)
+  }
   useLayoutEffect(() => {
     const {
       disabled = false,
@@ -92,39 +103,32 @@ export function ComposerInput(props: ComposerInputProps) {
       selectsRecipient,
       closePicker,
       optionsOf,
+      onEdit,
     }
   })
 
-  const [initial] = useState(() => content(value))
-  const editor = useEditor({
-    ...editorSettings,
-    extensions: composer.extensions,
-    editorProps: composer.props,
-    content: initial,
-    onUpdate({ editor: { state } }) {
-      props.onChange(documentText(state.doc))
-      if (!props.selectsRecipient) return
-      const recipient = chipsOf(state.doc).findLast(({ reference }) => reference.kind === 'bot')
-      props.onRecipient?.(recipient?.reference.id ?? null)
-    },
-  })
-  const { view } = editor
+  const place = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (place.current) editor.mount(place.current)
+    return () => editor.unmount()
+  }, [editor])
 
   useLayoutEffect(() => {
-    if (value !== documentText(view.state.doc)) replaceText(view, value)
-  }, [value, view])
+    if (value !== documentText(editor.state.doc)) replaceText(editor.view, value)
+  }, [value, editor])
 
   useLayoutEffect(() => {
     editor.setEditable(!loading, false)
-    if (loading) view.dom.blur()
-  }, [editor, view, loading])
+    if (loading) editor.view.dom.blur()
+  }, [editor, loading])
 
   const startsFocused = useEffectEvent(() => !loading && !isPhoneLayout())
   useEffect(() => {
     if (!startsFocused()) return
-    view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)))
+    const { view, state } = editor
+    view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
     view.focus()
-  }, [view])
+  }, [editor])
 
   useEffect(() => {
     if (picker) composer.openPicker(picker)
@@ -133,16 +137,16 @@ export function ComposerInput(props: ComposerInputProps) {
   useImperativeHandle(
     ref,
     () => ({
-      focus: () => editor.isEditable && view.focus(),
-      addReference: (reference) => composer.addReference(view, reference),
-      removeReference: (reference) => composer.removeReference(view, reference),
+      focus: () => editor.isEditable && editor.view.focus(),
+      addReference: (reference) => composer.addReference(editor.view, reference),
+      removeReference: (reference) => composer.removeReference(editor.view, reference),
     }),
-    [composer, editor, view],
+    [composer, editor],
   )
 
   const listId = useId()
   const options = menu ? optionsOf(menu) : []
-  useAttributes(view.dom, {
+  useAttributes(editor, {
     role: 'textbox',
     'aria-multiline': true,
     'aria-label': props.ariaLabel ?? t('Message {{v0}}', { v0: bot.name }),
@@ -156,15 +160,14 @@ export function ComposerInput(props: ComposerInputProps) {
   const placeholder = composerPlaceholder(splitReferences(value).references, props.placeholder)
   return (
     <>
-      <EditorContent
-        className="composer-input"
-        style={{ '--placeholder': JSON.stringify(placeholder) }}
-        editor={editor}
-      />
+      <div ref={place} className="composer-input" style={{ '--placeholder': JSON.stringify(placeholder) }} />
+      {chips.map((chip) =>
+        createPortal(<ComposerChip reference={chip.reference} onOpen={props.onOpen} />, chip.place, chip.id),
+      )}
       {menu && (
         <ComposerMenuPopup
           composer={composer}
-          view={view}
+          view={editor.view}
           menu={menu}
           options={options}
           active={active}
@@ -177,21 +180,12 @@ export function ComposerInput(props: ComposerInputProps) {
   )
 }
 
-const editorSettings = {
-  enableInputRules: false,
-  enablePasteRules: false,
-  coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
-}
-
 /** The editor makes the field's element itself. */
-function useAttributes(
-  element: HTMLElement,
-  attributes: Record<string, string | number | boolean | undefined>,
-) {
+function useAttributes(editor: Editor, attributes: Record<string, string | number | boolean | undefined>) {
   useLayoutEffect(() => {
     for (const [name, value] of Object.entries(attributes)) {
-      if (value === undefined) element.removeAttribute(name)
-      else element.setAttribute(name, String(value))
+      if (value === undefined) editor.view.dom.removeAttribute(name)
+      else editor.view.dom.setAttribute(name, String(value))
     }
   })
 }

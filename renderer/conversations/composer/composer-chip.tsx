@@ -1,0 +1,23 @@
+import type { Reference } from '#common/records/references.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { ReferenceContent } from '../references/reference-content.tsx'
+
+type ComposerChipProps = { reference: Reference; onOpen: (reference: Reference) => void }
+
+export function ComposerChip({ reference, onOpen }: ComposerChipProps) {
+  useLocale()
+  const { kind, title } = reference
+  return (
+    <button
+      type="button"
+      className="reference-chip"
+      title={title}
+      aria-label={t('Open {{v0}}: {{v1}}', { v0: kind === 'action-item' ? 'action' : kind, v1: title })}
+      // The caret stays where it is.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => onOpen(reference)}
+    >
+      <ReferenceContent reference={reference} />
+    </button>
+  )
+}
