@@ -9,6 +9,9 @@ import { type createNavigation, meetingTarget } from './navigation.ts'
 
 type Navigation = Pick<ReturnType<typeof createNavigation>, 'arriveAt' | 'openSection'>
 
+/** The assistant that writes about all meetings has no conversation here. */
+const insights = 'ai-insights'
+
 /** Turns what the desktop app's main process says into the place that the window shows. */
 export function createDesktopEvents({ services, get, set, owner }: AppContext, { arriveAt }: Navigation) {
   const { desktop, showNotice } = services
@@ -54,7 +57,7 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
   }
 
   function announce(notice: AppNotice) {
-    if (notice.owner !== owner()) return
+    if (notice.owner !== owner() || notice.bot === insights) return
     const bot = get().storedBots.find(({ id }) => id === notice.bot)
     showNotice(notice, bot, () => {
       if (notice.owner !== owner()) return
@@ -64,7 +67,7 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
   }
 
   function openMessage(target: NotificationTarget) {
-    if (!owner()) return
+    if (!owner() || target.bot === insights) return
     arriveAt({ section: 'bots', selected: target.bot, messageTarget: target })
   }
 

@@ -48,14 +48,14 @@ export function followState({
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
   function readConversation() {
     const { section, selected } = get()
-    if (section === 'bots' && selected && owner()) navigation.markRead(selected)
+    if (section === 'bots' && selected && owner()) void navigation.markRead(selected)
   }
 
   /** What arrives while the user looks at the conversation is read, too. */
   function readNewMessages() {
     const bot = conversationOnView(get())
     const isUnread = get().storedBots.some(({ id, unread }) => id === bot && unread > 0)
-    if (bot && isUnread && isMainViewWatched()) navigation.markRead(bot)
+    if (bot && isUnread && isMainViewWatched()) void navigation.markRead(bot)
   }
 
   function tellView() {
@@ -93,7 +93,7 @@ export function followState({
     watchState(store, ({ selected, messageTarget }) => [selected, messageTarget?.id], leaveConversation),
     watchState(
       store,
-      ({ section, selected, messageTarget }) => [section === 'bots' && selected, messageTarget?.id],
+      ({ section, selected, messageTarget }) => [section === 'bots' && selected, messageTarget],
       readConversation,
     ),
     watchState(store, ({ storedBots }) => [storedBots], readNewMessages),

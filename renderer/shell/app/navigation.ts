@@ -6,7 +6,7 @@ import { composerView } from './places.ts'
 import type { AppState, ExchangePeer, MeetingTarget, MessageTarget, Section } from './state.ts'
 
 /** What every change of what the user looks at puts away. */
-const nothingInFront = { modal: null, exchangePeer: null, searchFile: null } satisfies Partial<AppState>
+const nothingInFront = { modal: null, referenceGroup: null, picker: null } satisfies Partial<AppState>
 
 export function meetingTarget(id: string, target: Partial<MeetingTarget> = {}): MeetingTarget {
   return { id, tab: 'notes', query: '', nonce: Date.now(), ...target }
@@ -16,14 +16,18 @@ export function meetingTarget(id: string, target: Partial<MeetingTarget> = {}): 
 export function createNavigation({ services, get, set, fail }: AppContext) {
   const { api, closeBrowser, screenTransition, showError } = services
 
-  function markRead(bot: string) {
-    api(requestPath('bots', bot, 'read'), 'POST').catch(fail)
+  async function markRead(bot: string) {
+    try {
+      await api(requestPath('bots', bot, 'read'), 'POST')
+    } catch (error) {
+      fail(error)
+    }
   }
 
   /** Opens a conversation, at one message if a target is given. */
   function openBot(bot: string, target: MessageTarget | null = null) {
     set({
-      modal: null,
+      ...nothingInFront,
       exchangePeer: null,
       meetingTarget: null,
       messageTarget: target,
@@ -34,11 +38,11 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
 
   /** Opens one of the user's places; the meetings always at their list. */
   function openSection(section: Section) {
-    set({ modal: null, section, meetingTarget: section === 'meetings' ? meetingTarget('') : null })
+    set({ ...nothingInFront, section, meetingTarget: section === 'meetings' ? meetingTarget('') : null })
   }
 
   function openMeeting(id: string, target?: Partial<MeetingTarget>) {
-    set({ modal: null, section: 'meetings', meetingTarget: meetingTarget(id, target) })
+    set({ ...nothingInFront, section: 'meetings', meetingTarget: meetingTarget(id, target) })
   }
 
   /** Follows a reference of a message to the bot, the meeting or the action that it names. */
@@ -63,8 +67,7 @@ export function createNavigation({ services, get, set, fail }: AppContext) {
   /** Comes from outside the page: a notice, a notification, the tray. Whatever was in front gives way. */
   function arriveAt(change: Partial<AppState>) {
     closeBrowser().catch(fail)
-    set({ ...nothingInFront, ...change })
-    if (change.section === 'bots' && change.selected) markRead(change.selected)
+    set({ ...nothingInFront, exchangePeer: null, searchFile: null, ...change })
   }
 
   /** Opens a chat from the phone's list of bots. The one that was open already is marked read by hand. */
