@@ -104,6 +104,7 @@ describe('Escape', () => {
   )
   test.each([
     ['closes the dialog and reaches nobody else', expanded(false), null, 1],
+    ['closes a dialog that is a search itself', <input key="" role="combobox" aria-expanded />, null, 1],
     ['leaves the dialog while a menu in it is open', expanded(true), null, 0],
     ['belongs to an editor shown over the dialog', <input key="" data-dialog-popover="" />, null, 0],
     ['belongs to an alert dialog', null, <div key="" role="alertdialog" />, 0],

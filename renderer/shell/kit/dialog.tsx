@@ -89,7 +89,7 @@ export function Dialog({
 
 /** What a dialog shows above itself and what handles its own keys. */
 const popover = '[data-dialog-popover]'
-const openPopover = `${popover}, [popover]:popover-open, [aria-haspopup][aria-expanded="true"], [role="combobox"][aria-expanded="true"]`
+const openPopover = `${popover}, [popover]:popover-open, [aria-haspopup][aria-expanded="true"]`
 
 const controls = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
 
