@@ -16,9 +16,16 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   /** Shared with the view, which may set it before it adds what should stay in sight. */
   const atBottom = { current: true }
   let element: HTMLElement | null = null
+  /** Where the transcript was before the user scrolls. */
+  let lastTop = 0
   let held: { height: number; top: number } | undefined
   /** On the way to the bottom with animation: what it passes is not where the user wants to be. */
   let glide: { passed: number; target: number } | undefined
+
+  function moveTo(scrolled: HTMLElement, top: number) {
+    scrolled.scrollTop = top
+    lastTop = scrolled.scrollTop
+  }
 
   function measure() {
     const showScrollToBottom = element !== null && !glide && distanceFromBottom(element) >= followDistance
@@ -31,7 +38,7 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
     if (!attached) return
     const sizes = new ResizeObserver(() => {
       // Pictures, cards and the composer take their room after the messages are on the page.
-      if (follows && atBottom.current && !glide) attached.scrollTop = attached.scrollHeight
+      if (follows && atBottom.current && !glide) moveTo(attached, attached.scrollHeight)
       measure()
     })
     sizes.observe(attached)
@@ -52,8 +59,8 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
 
   /** Moves to where the user expects to be once changed messages are on the page, before they are painted. */
   function settle() {
-    if (element && held) element.scrollTop = held.top + element.scrollHeight - held.height
-    else if (element && follows && atBottom.current) element.scrollTop = element.scrollHeight
+    if (element && held) moveTo(element, held.top + element.scrollHeight - held.height)
+    else if (element && follows && atBottom.current) moveTo(element, element.scrollHeight)
     held = undefined
   }
 
@@ -65,7 +72,11 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
     }
     glide = undefined
     measure()
-    atBottom.current = distanceFromBottom(element) < followDistance
+    // Messages that grow push the bottom away; only the user's way up leaves it.
+    const isUp = element.scrollTop < lastTop
+    lastTop = element.scrollTop
+    if (distanceFromBottom(element) < followDistance) atBottom.current = true
+    else if (isUp) atBottom.current = false
     if (element.scrollTop < loadDistance) nearTop()
   }
 
