@@ -27,6 +27,7 @@ export function ExchangeRow({
             key={id}
             type="button"
             aria-label={t('Open exchange with {{v0}}', { v0: name })}
+            disabled={!peer}
             onClick={() => peer && app.navigation.openExchange({ id, name, color: peer.color })}
           >
             <Avatar bot={peer ?? { name, color: unknownColor }} />

@@ -1,11 +1,9 @@
-import { CornerUpLeft } from 'lucide-react'
 import { memo } from 'react'
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
 import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
-import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { getLocale, useLocale } from '#renderer/data/texts.ts'
@@ -15,6 +13,7 @@ import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.t
 import { useConversation, useLatestConversation } from './conversation-data.tsx'
 import { MessageBubble } from './message-bubble.tsx'
 import { imagesOf, messageFiles } from './message-files.ts'
+import { RepliedTo } from './replied-to.tsx'
 
 type MessageRowProps = {
   message: ChatMessage
@@ -63,12 +62,7 @@ export const MessageRow = memo(function MessageRow({
           </button>
         </p>
       )}
-      {repliedTo && (
-        <div className="replied-to">
-          <CornerUpLeft aria-hidden />
-          <ReplyPreview content={repliedTo} />
-        </div>
-      )}
+      {repliedTo !== undefined && <RepliedTo content={repliedTo} />}
       <Reaction message={message} />
       {isUser && files}
       {(hasText || hasCard) && (

@@ -2,12 +2,12 @@ import { useSyncExternalStore } from 'react'
 import { MAX_ATTACHMENT_BYTES } from '#renderer/conversations/attachments/attachment.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
 import type { OutgoingAttachmentMessage } from '#renderer/conversations/attachments/attachment-drafts.ts'
-import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
 import { messageOutbox } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
 import { joinLines } from '#renderer/shell/app/roster.ts'
 import { useConversation } from './conversation-data.tsx'
+import { RepliedTo } from './replied-to.tsx'
 
 /** Messages with files that aren't in the outbox yet. */
 export function OutgoingMessages({ bot }: { bot: string }) {
@@ -18,7 +18,11 @@ export function OutgoingMessages({ bot }: { bot: string }) {
     .filter((message) => message.bot === bot)
     .filter(({ id }) => !deliveries.some((entry) => entry.id === id))
     .filter(({ id }) => !messages.some(({ request_id }) => request_id === id))
-    .map((message) => <OutgoingMessage key={message.id} message={message} />)
+    .map((message) => (
+      <div key={message.id} className="transcript-row new-turn">
+        <OutgoingMessage message={message} />
+      </div>
+    ))
 }
 
 function OutgoingMessage({ message }: { message: OutgoingAttachmentMessage }) {
@@ -37,7 +41,7 @@ function OutgoingMessage({ message }: { message: OutgoingAttachmentMessage }) {
 
   return (
     <article id={`message-${id}`} className="message user">
-      {replied && <ReplyPreview content={replied.content} />}
+      {replied && <RepliedTo content={replied.content} />}
       <AttachmentCards items={files} chat userChat showUploadStatus />
       {text && (
         <div className="message-text">

@@ -11,6 +11,7 @@ import { requestPath } from '#renderer/data/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
+import { Avatar } from '#renderer/shell/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import { useConversation } from './conversation-data.tsx'
 import { ExchangeRow } from './exchange-row.tsx'
@@ -30,7 +31,7 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const waitsForBrowser = useApp(({ runs }) =>
     runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
   )
-  const answers = useMemo(() => firstAnswers(messages), [messages])
+  const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
   const outgoing = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot).outgoing
 
@@ -69,6 +70,7 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             )}
           </button>
         )}
+        {!rows.length && !history.initialLoading && <EmptyChat bot={bot} />}
         {rows.map(({ message, exchanges }, index) => {
           const previous = rows[index - 1]
           const previousTime = (previous?.exchanges.at(-1) ?? previous?.message)?.created_at
@@ -105,15 +107,26 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   )
 }
 
+/** Who the user is about to write to. */
+function EmptyChat({ bot }: { bot: Bot }) {
+  return (
+    <section className="empty-chat">
+      <Avatar bot={bot} />
+      <h2>{bot.name}</h2>
+      <p>{bot.description || bot.label}</p>
+    </section>
+  )
+}
+
 function showConversationError(content: string) {
   app.services.showError(t(chatErrorMessage(content)))
 }
 
 /** The first answer to a question shows among its choices; later ones, and files, are messages like any other. */
-function firstAnswers(messages: readonly ChatMessage[]) {
+function firstAnswers(messages: readonly ChatMessage[], visible: readonly ChatMessage[]) {
   const questions = new Set(messages.filter(({ kind }) => kind === 'question').map(({ id }) => id))
   const byQuestion = new Map<string, ChatMessage>()
-  for (const message of messages) {
+  for (const message of visible) {
     const question = message.role === 'user' && message.reply_to
     if (question && questions.has(question) && !byQuestion.has(question)) byQuestion.set(question, message)
   }

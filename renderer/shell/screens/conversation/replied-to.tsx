@@ -1,0 +1,14 @@
+import { CornerUpLeft } from 'lucide-react'
+import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
+
+/** Stands above a message: what it replies to. */
+export function RepliedTo({ content }: { content: string }) {
+  return (
+    <div className="replied-to">
+      <CornerUpLeft aria-hidden />
+      <span>
+        <ReplyPreview content={content} />
+      </span>
+    </div>
+  )
+}
