@@ -59,8 +59,9 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
 function JobTime({ job, onTrigger }: Pick<JobCardProps, 'job' | 'onTrigger'>) {
   if (job.trigger === 'on-demand') return <JobSubtitle>{t('On demand')}</JobSubtitle>
   if (job.trigger !== 'event') {
-    const when = { v0: job.schedule_label || 'Scheduled', v1: job.timezone ?? '' }
-    return <JobSubtitle>{t('{{v0}} · {{v1}}', when)}</JobSubtitle>
+    const when = job.schedule_label || 'Scheduled'
+    const zone = job.timezone
+    return <JobSubtitle>{zone ? t('{{v0}} · {{v1}}', { v0: when, v1: zone }) : when}</JobSubtitle>
   }
   if (!job.triggers?.length) return <small className="no-trigger">{t('No trigger selected')}</small>
   return job.triggers.map((trigger) => {
