@@ -3,6 +3,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { AccountName } from '#renderer/settings/account-name.tsx'
 import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
+import { AccountLetter } from './sidebar/account-letter.tsx'
 
 /** Who is signed in, and the way out. The other settings will stand below. */
 export function AccountSettings() {
@@ -10,15 +11,16 @@ export function AccountSettings() {
   const user = useApp(({ session }) => session?.user)
   if (!user) return null
   return (
-    <div className="settings-content">
+    <>
       <h2>{t('Settings')}</h2>
-      <AccountName user={user} email={user.email} />
-      <div className="modal-actions">
+      <section className="account-settings">
+        <AccountLetter user={user} />
+        <AccountName user={user} email={user.email} />
         <button type="button" className="button" onClick={() => void app.session.signOut()}>
           <LogOut aria-hidden />
           {t('Sign out')}
         </button>
-      </div>
-    </div>
+      </section>
+    </>
   )
 }

@@ -9,8 +9,12 @@ export function LibraryPlace({ section }: { section: 'meetings' | 'action-items'
   return (
     <section className="empty-place">
       <Icon aria-hidden />
-      <h1>{isMeetings ? t('Meetings') : t('Actions')}</h1>
-      <p>{isMeetings ? t('Transcripts and notes') : t('Actions from your meetings')}</p>
+      <h2>{isMeetings ? t('Meetings') : t('Actions')}</h2>
+      <p>
+        {isMeetings
+          ? t('Your meeting notes will appear here')
+          : t('Actions from your meetings will appear here.')}
+      </p>
     </section>
   )
 }

@@ -1,4 +1,3 @@
-import { lazy, Suspense } from 'react'
 import { FilePreview } from '#renderer/conversations/attachments/file-preview.tsx'
 import { CreateTeammate } from '#renderer/conversations/roster/create-teammate.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
@@ -8,41 +7,42 @@ import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
 import { AccountSettings } from './account-settings.tsx'
-
-const GlobalSearch = lazy(async () => ({
-  default: (await import('./search/global-search.tsx')).GlobalSearch,
-}))
+import { AppsPlace } from './apps-place.tsx'
+import { BrowserPlace } from './details/browser-place.tsx'
+import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
+import { GlobalSearch } from './search/global-search.tsx'
 
 /** What stands in front of everything else. */
 export function ModalHost() {
   useLocale()
-  const { modal, search, searchFile, storedBots } = useApp((state) => state)
+  const { modal, search, searchFile, storedBots, selected, mobileBrowser, referenceGroup } = useApp(
+    (state) => state,
+  )
   const bots = useActivityBots(storedBots)
   const mobile = usePhoneLayout()
+  const bot = bots.find(({ id }) => id === selected)
   const close = () => app.set({ modal: null, appsFromSettings: false })
 
   return (
     <>
       {modal === 'search' && (
         <Dialog title={t('Search')} className="global-search-modal" showClose={mobile} onClose={close}>
-          <Suspense>
-            <GlobalSearch
-              bots={bots}
-              query={search}
-              onQuery={(text) => app.set({ search: text })}
-              onBot={(id) => {
-                app.navigation.openBot(id)
-                app.services.focusComposer()
-              }}
-              onHit={app.search.openHit}
-              onDestination={app.search.openDestination}
-            />
-          </Suspense>
+          <GlobalSearch
+            bots={bots}
+            query={search}
+            onQuery={(text) => app.set({ search: text })}
+            onBot={(id) => {
+              app.navigation.openBot(id)
+              app.services.focusComposer()
+            }}
+            onHit={app.search.openHit}
+            onDestination={app.search.openDestination}
+          />
         </Dialog>
       )}
       {modal === 'plugins' && (
         <Dialog title={t('Apps')} className="marketplace" onClose={close}>
-          <h2>{t('Apps')}</h2>
+          <AppsPlace />
         </Dialog>
       )}
       {modal === 'settings' && (
@@ -59,6 +59,16 @@ export function ModalHost() {
             app.roster.openNewBot(bot.id)
           }}
         />
+      )}
+      {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
+      {mobile && mobileBrowser && bot && (
+        <Dialog
+          title={t("{{v0}}'s browser", { v0: bot.name })}
+          className="mobile-browser"
+          onClose={() => app.set({ mobileBrowser: false })}
+        >
+          <BrowserPlace bot={bot} />
+        </Dialog>
       )}
       {searchFile && <FilePreview item={searchFile} onClose={() => app.set({ searchFile: null })} />}
     </>

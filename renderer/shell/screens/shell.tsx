@@ -17,6 +17,7 @@ import { ModalHost } from './modal-host.tsx'
 import { MobileBar } from './phone/mobile-bar.tsx'
 import { MobileDock } from './phone/mobile-dock.tsx'
 import { useComposerDismissal } from './phone/use-composer-dismissal.ts'
+import { useKeyboardMark } from './phone/use-keyboard-mark.ts'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import './shell.css'
 
@@ -27,6 +28,7 @@ export default function Shell() {
   const { section, selected, modal, accountMenu } = state
   const { mobile } = useMobileNavigation([section, selected, modal].join(':'))
   const dismissal = useComposerDismissal()
+  useKeyboardMark()
   const owner = state.session?.user.id ?? ''
   const hasUnread = state.storedBots.some(({ unread }) => unread > 0)
   useEffect(() => app.shortcuts.listen(), [])

@@ -1,4 +1,4 @@
-import { ChevronLeft, X } from 'lucide-react'
+import { ChevronLeft, Monitor, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { AvatarEditor, MobileAvatarEditor } from '#renderer/conversations/roster/avatar-editor.tsx'
@@ -8,7 +8,9 @@ import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/shell/kit/resize-handle.tsx'
+import { BrowserPlace } from './browser-place.tsx'
 import { JobList } from './job-list.tsx'
+import { SharedFiles } from './shared-files.tsx'
 import './details-pane.css'
 
 /** The selected bot's profile and jobs, beside its conversation; on the phone a screen of its own. */
@@ -17,6 +19,7 @@ export function DetailsPane() {
   const { section, pane, modal, selected, storedBots, detailsWidth } = useApp((state) => state)
   const mobile = usePhoneLayout()
   const bot = storedBots.find(({ id }) => id === selected)
+  const isBrowserWanted = useApp(({ browserRequest }) => browserRequest?.botId === selected)
   const isShown = section === 'bots' && pane && modal !== 'new'
   if (!isShown || !bot) return null
 
@@ -45,7 +48,9 @@ export function DetailsPane() {
       </header>
       <Profile key={bot.id} bot={bot} mobile={mobile} />
       <section className="details-body" aria-label={t('Browser and jobs')}>
+        {mobile ? <OpenBrowser bot={bot} /> : isBrowserWanted && <BrowserPlace bot={bot} />}
         <JobList bot={bot} />
+        <SharedFiles />
       </section>
     </aside>
   )
@@ -71,6 +76,27 @@ function BackToChat() {
     >
       <ChevronLeft aria-hidden />
     </button>
+  )
+}
+
+/** On the phone the bot's browser takes the whole screen. */
+function OpenBrowser({ bot }: { bot: Bot }) {
+  const open = () => app.set({ mobileBrowser: true })
+  return (
+    <section className="bot-browser">
+      <h2>{t("{{v0}}'s browser", { v0: bot.name })}</h2>
+      <button
+        type="button"
+        className="screen"
+        aria-label={t("Open {{v0}}'s browser", { v0: bot.name })}
+        onClick={open}
+      >
+        <Monitor aria-hidden />
+      </button>
+      <button type="button" className="button" onClick={open}>
+        {t('Take over')}
+      </button>
+    </section>
   )
 }
 

@@ -2,6 +2,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { MobileTabIcon } from '#renderer/shell/kit/mobile-tab-icon.tsx'
+import { UnreadDot } from '#renderer/shell/kit/unread-dot.tsx'
 
 const tabs = [
   { section: 'meetings', icon: 'calendar', label: () => t('Meetings') },
@@ -30,9 +31,7 @@ export function MobileDock() {
         >
           <span className="tab-icon">
             <MobileTabIcon name={icon} selected={current === section} />
-            {section === 'team' && hasUnread && (
-              <i className="unread-dot" role="img" aria-label={t('Unread messages')} />
-            )}
+            {section === 'team' && hasUnread && <UnreadDot label={t('Unread messages')} />}
           </span>
           <span aria-hidden>{label()}</span>
         </button>

@@ -13,6 +13,7 @@ import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { Bot } from '#common/records/bot.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import { UnreadDot } from '#renderer/shell/kit/unread-dot.tsx'
 import {
   type Destination,
   globalSearchRows,
@@ -160,7 +161,7 @@ function ResultRow({ id, row, isSelected, onSelect, onOpen }: ResultRowProps) {
         <strong>{row.title}</strong>
         {row.description && <small>{row.description}</small>}
       </span>
-      {row.unread && <i className="unread-dot" role="img" aria-label={t('Unread activity')} />}
+      {row.unread && <UnreadDot />}
       <span className="result-kind">{row.kind}</span>
     </button>
   )

@@ -1,21 +1,19 @@
 import { LogOut, Plug, Settings } from 'lucide-react'
-import type { MouseEvent } from 'react'
+import { type KeyboardEvent, type MouseEvent, type RefObject, useEffect, useRef } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { AccountName, accountName } from '#renderer/settings/account-name.tsx'
+import { AccountName } from '#renderer/settings/account-name.tsx'
 import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
-
-/** The first whole character: a name may begin with an emoji. */
-export function accountLetter(name: string) {
-  return ([...name][0] ?? '').toUpperCase()
-}
+import { focusFirstItem, moveByKey } from '#renderer/shell/kit/menu-keys.ts'
+import { AccountLetter } from './account-letter.tsx'
 
 /** Who is signed in, and what they can do about it. */
 export function AccountArea() {
   useLocale()
   const user = useApp(({ session }) => session?.user)
   const isOpen = useApp(({ accountMenu }) => accountMenu)
+  const opener = useRef<HTMLButtonElement>(null)
   if (!user) return null
 
   function toggle(event: MouseEvent) {
@@ -26,38 +24,68 @@ export function AccountArea() {
 
   return (
     <footer className="account-area">
-      {isOpen && (
-        <div className="account-menu" role="menu" aria-label={t('Account menu')}>
-          <button type="button" role="menuitem" onClick={() => app.set({ modal: 'settings' })}>
-            <Settings aria-hidden />
-            {t('Settings')}
-          </button>
-          <button type="button" role="menuitem" onClick={() => app.set({ modal: 'plugins' })}>
-            <Plug aria-hidden />
-            {t('Connect apps')}
-          </button>
-          <hr />
-          <button type="button" role="menuitem" onClick={() => void app.session.signOut()}>
-            <LogOut aria-hidden />
-            {t('Sign out')}
-          </button>
-        </div>
-      )}
+      {isOpen && <AccountMenu opener={opener} />}
       <button
+        ref={opener}
         type="button"
-        className="account-letter"
+        className="account-button"
         title={t('Account menu')}
         aria-label={t('Account menu')}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={toggle}
       >
-        {accountLetter(accountName(user) || (user.email ?? ''))}
+        <AccountLetter user={user} />
       </button>
       <AccountName user={user} />
       <IconButton title={t('Connect apps')} onClick={() => app.set({ modal: 'plugins' })}>
         <Plug aria-hidden />
       </IconButton>
     </footer>
+  )
+}
+
+function AccountMenu({ opener }: { opener: RefObject<HTMLButtonElement | null> }) {
+  const menu = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const button = opener.current
+    focusFirstItem(menu.current)
+    return () => {
+      // The focused entry went with the menu.
+      if (document.activeElement === document.body) button?.focus()
+    }
+  }, [opener])
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.key === 'Tab') app.set({ accountMenu: false })
+    else if (!moveByKey(event.currentTarget, event.key)) return
+    event.preventDefault()
+  }
+
+  return (
+    <div
+      ref={menu}
+      className="context-menu account-menu"
+      role="menu"
+      tabIndex={-1}
+      aria-label={t('Account menu')}
+      onKeyDown={onKeyDown}
+      // A dialog that an entry opens gives the focus back to what has it now.
+      onClick={() => opener.current?.focus()}
+    >
+      <button type="button" role="menuitem" onClick={() => app.set({ modal: 'settings' })}>
+        <Settings aria-hidden />
+        {t('Settings')}
+      </button>
+      <button type="button" role="menuitem" onClick={() => app.set({ modal: 'plugins' })}>
+        <Plug aria-hidden />
+        {t('Connect apps')}
+      </button>
+      <hr />
+      <button type="button" role="menuitem" onClick={() => void app.session.signOut()}>
+        <LogOut aria-hidden />
+        {t('Sign out')}
+      </button>
+    </div>
   )
 }

@@ -1,0 +1,33 @@
+import { ChevronRight, Files } from 'lucide-react'
+import { lazy, Suspense, useState } from 'react'
+import { t } from '#renderer/data/texts.ts'
+import { useApp } from '#renderer/shell/app/use-app.ts'
+import { Dialog } from '#renderer/shell/kit/dialog.tsx'
+
+const FilesLibrary = lazy(async () => ({
+  default: (await import('#renderer/conversations/attachments/files-library.tsx')).FilesLibrary,
+}))
+
+/** Opens everything that the user and the bots have sent each other. */
+export function SharedFiles() {
+  const owner = useApp(({ session }) => session?.user.id ?? '')
+  const bots = useApp(({ storedBots }) => storedBots)
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <button type="button" className="details-link" aria-haspopup="dialog" onClick={() => setIsOpen(true)}>
+        <Files aria-hidden />
+        {t('Shared files')}
+        <ChevronRight aria-hidden />
+      </button>
+      {isOpen && (
+        <Dialog title={t('Shared files')} className="shared-files" onClose={() => setIsOpen(false)}>
+          <h2>{t('Shared files')}</h2>
+          <Suspense>
+            <FilesLibrary bots={bots} owner={owner} />
+          </Suspense>
+        </Dialog>
+      )}
+    </>
+  )
+}

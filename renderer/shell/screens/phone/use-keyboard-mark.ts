@@ -1,0 +1,30 @@
+import { useEffect } from 'react'
+import { desktop } from '#renderer/data/desktop.ts'
+
+/** A browser's own bars come and go with less. */
+const leastKeyboard = 120
+
+/** Marks the page while an on-screen keyboard covers part of the window, and tells the style sheet how much. */
+export function useKeyboardMark() {
+  useEffect(() => {
+    const viewport = window.visualViewport
+    if (desktop || !viewport) return
+    const root = document.documentElement
+
+    function measure() {
+      if (!viewport) return
+      // Zooming in shows less of the page, too.
+      const covered = innerHeight - viewport.height * viewport.scale
+      const isOpen = covered > leastKeyboard
+      root.classList.toggle('mobile-keyboard-open', isOpen)
+      root.style.setProperty('--keyboard-height', isOpen ? `${covered}px` : '0px')
+    }
+    measure()
+    viewport.addEventListener('resize', measure)
+    return () => {
+      viewport.removeEventListener('resize', measure)
+      root.classList.remove('mobile-keyboard-open')
+      root.style.removeProperty('--keyboard-height')
+    }
+  }, [])
+}
