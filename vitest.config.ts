@@ -16,6 +16,8 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{common,bridge,main,local,scripts}/**/*.test.ts'],
+          // Some start a browser, beside all the page tests.
+          testTimeout: 15_000,
         },
       },
       {
@@ -24,6 +26,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
+          setupFiles: 'renderer/fresh-storage.test-support.ts',
           browser: {
             enabled: true,
             headless: true,

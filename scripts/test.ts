@@ -30,9 +30,9 @@ await Promise.all([
   check('lint', 'npm run --silent lint'),
   check('build', 'node scripts/build.ts').then(() =>
     Promise.all([
-      checkTests('unit tests', 'node'),
       checkTests('page tests', 'page'),
-      checkTests('whole-program tests', 'whole'),
+      // One after the other: together they take as long as the page tests, and all three at once starve.
+      checkTests('unit tests', 'node').then(() => checkTests('whole-program tests', 'whole')),
     ]),
   ),
 ])
