@@ -97,9 +97,12 @@ describe('the stand-in for Electron', () => {
   })
 
   test('lets a menu entry speak to the page', async () => {
-    const request = page.evaluate(() => new Promise((resolve) => bridge.onOpenSettings(resolve)))
+    // The page has to listen before the click, which takes another way.
+    const heard = await page.evaluateHandle(() => ({
+      request: new Promise((resolve) => bridge.onOpenSettings(resolve)),
+    }))
     await desktop.clickMenu(['Test', 'Settings…'])
-    expect(await request).toEqual({ tab: 'general' })
+    expect(await heard.evaluate(({ request }) => request)).toEqual({ tab: 'general' })
     await expect(desktop.clickMenu(['Test', 'Nothing'])).rejects.toThrow('no entry “Nothing”')
   })
 

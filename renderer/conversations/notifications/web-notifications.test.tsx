@@ -117,6 +117,8 @@ it('tells of an answer in another conversation, with sound once the user has all
 
   const changed = vi.fn()
   onTestFinished(subscribeWebSounds(changed))
+  // Clicks of earlier test files in the same tab may have allowed it already.
+  vi.spyOn(BaseAudioContext.prototype, 'state', 'get').mockReturnValueOnce('suspended')
   await expect(setWebSoundsEnabled(true)).rejects.toThrow('Sound is blocked.')
   expect(webSoundsEnabled()).toBe(false)
   await userEvent.click(document.body)
