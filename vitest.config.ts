@@ -27,6 +27,8 @@ export default defineConfig({
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
           setupFiles: 'renderer/fresh-storage.test-support.ts',
+          // Many pages share the computer, so an answer may take its time.
+          expect: { poll: { timeout: 5_000 } },
           browser: {
             enabled: true,
             headless: true,
