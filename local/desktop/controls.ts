@@ -48,6 +48,8 @@ export const controls = {
   /** A click on the app's icon in the Dock. */
   activate: () => void app.emit('activate', createEvent(), windows.all().length > 0),
   quit: () => app.quit(),
+  /** Ends the app without asking it. */
+  exit: () => app.exit(1),
 }
 
 export type Controls = typeof controls

@@ -61,7 +61,8 @@ export async function launchDesktop({ env, args = [], ...options }: LaunchOption
     waitForExit: () => exit,
     /** Ends the app however it feels about it: for the end of a test. */
     async [Symbol.asyncDispose]() {
-      if (app.process.connected) app.process.disconnect()
+      // Node never tells of the end of a process from which one has disconnected oneself.
+      if (app.process.connected) await app.controls.exit().catch(() => {})
       await exit
     },
   }
