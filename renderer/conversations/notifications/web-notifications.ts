@@ -37,6 +37,9 @@ type Options = {
 
 const noView: View = { bot: null, meeting: null }
 
+/** Browsers tell their other processes of a change a moment later: until then no other tab may decide. */
+const storageDelay = 100
+
 /** Tells a user inside the page what is new. All their tabs share what was told, and never tell it twice. */
 export function createWebNotifications({ owner, read, sound, show, attention }: Options) {
   const key = `korvel:web-notifications:${owner}`
@@ -65,6 +68,7 @@ export function createWebNotifications({ owner, read, sound, show, attention }: 
       pruneReceipts(next, Date.now())
       localStorage.setItem(key, JSON.stringify(next))
       stateChanged(next)
+      await new Promise((resolve) => setTimeout(resolve, storageDelay))
       return result
     })
   }
