@@ -123,7 +123,7 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
         <button
           type="button"
           className="email"
-          aria-label={t('Edit account name')}
+          aria-label={`${email}, ${t('Edit account name')}`}
           onClick={() => !isEditing && edit()}
         >
           {email}

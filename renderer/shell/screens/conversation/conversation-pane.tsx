@@ -51,7 +51,7 @@ function BotPill({ bot }: { bot: Bot }) {
     <button
       type="button"
       className="bot-pill"
-      aria-label={t('View conversation details')}
+      aria-label={`${bot.name}, ${t('View conversation details')}`}
       aria-expanded={isOpen}
       onClick={() => (mobile ? app.navigation.openMobileDetails() : app.set({ pane: !isOpen }))}
     >
