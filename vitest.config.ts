@@ -45,7 +45,15 @@ export default defineConfig({
           },
         },
       },
-      { extends: true, test: { name: 'whole', include: ['e2e/**/*.test.ts'], testTimeout: 60_000 } },
+      {
+        extends: true,
+        test: {
+          name: 'whole',
+          include: ['e2e/**/*.test.ts'],
+          globalSetup: 'e2e/build-app.ts',
+          testTimeout: 60_000,
+        },
+      },
     ],
   },
 })

@@ -1,0 +1,180 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { RecordedRequest } from '#local/service/contract.ts'
+import { signIn, signInThroughBrowser, startDesktopApp, startWebApp } from './open-page.ts'
+
+const file = (name: string) => ({ name, mimeType: 'text/plain', buffer: Buffer.from(`Contents of ${name}`) })
+
+const transcriptOf = (page: Page) => page.getByRole('region', { name: 'Conversation transcript' })
+const choosers = 'input[type="file"][multiple]:not([accept])'
+
+async function write(page: Page, text: string) {
+  await page.getByRole('textbox', { name: /^Message/ }).click()
+  await page.keyboard.type(text)
+}
+
+const posts = (requests: RecordedRequest[], text: string) =>
+  requests.filter(({ method, body }) => method === 'POST' && JSON.stringify(body ?? '').includes(text))
+
+async function openWebApp() {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  return page
+}
+
+async function openDesktopApp() {
+  const { service, app, page } = await startDesktopApp()
+  await signInThroughBrowser(page, service, app)
+  return page
+}
+
+test.each([
+  ['web', openWebApp],
+  ['desktop', openDesktopApp],
+])(
+  'in the %s app a user writes to a bot, watches it work, answers it, and finds it all again',
+  async (_, open) => {
+    const page = await open()
+    const transcript = transcriptOf(page)
+    await page.getByRole('button', { name: /^Otto/ }).click()
+
+    await page.locator(choosers).setInputFiles(file('Travel policy.txt'))
+    await write(page, 'Please read this for #')
+    await page.getByRole('option', { name: 'Launch plan' }).first().click()
+    await page.keyboard.press('Enter')
+    await transcript.getByRole('link', { name: 'Launch plan' }).waitFor()
+    await transcript.getByText('Reading what you sent').waitFor()
+    await transcript.getByText('I’ve read Travel policy.txt.').waitFor()
+    await transcript.getByRole('button', { name: 'Download Travel policy.txt' }).waitFor()
+
+    await write(page, 'Book me a train')
+    await page.keyboard.press('Enter')
+    await transcript.getByText('Checking your calendar').waitFor()
+    await transcript.getByRole('button', { name: /10:06, arrives 11:53/ }).click()
+    const answer = transcript.getByRole('article').filter({ hasText: 'The 10:06 it is.' })
+    await answer.getByText('it’s in your calendar').waitFor()
+
+    await answer.hover()
+    await answer.getByRole('button', { name: 'Add reaction' }).click()
+    await page.getByRole('button', { name: '👍' }).click()
+    await answer.getByRole('img', { name: 'You reacted 👍' }).waitFor()
+
+    const articles = transcript.getByRole('article')
+    const before = await articles.allInnerTexts()
+    await page.reload()
+    await page.getByRole('button', { name: /^Otto/ }).click()
+    await answer.getByRole('img', { name: 'You reacted 👍' }).waitFor()
+    expect(await articles.allInnerTexts()).toEqual(before)
+  },
+)
+
+test('what is written offline waits, fails honestly, and is delivered once when the user tries again', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  const transcript = transcriptOf(page)
+  await signIn(page, service)
+  await page.getByRole('button', { name: /^Otto/ }).click()
+  await transcript.getByText('Booked: 9:06').waitFor()
+
+  await page.context().setOffline(true)
+  await write(page, 'Anything new?')
+  await page.keyboard.press('Enter')
+  const message = transcript.getByRole('article').filter({ hasText: 'Anything new?' })
+  await message.waitFor()
+  expect(posts(service.requests(), 'Anything new?')).toEqual([])
+
+  service.next('POST /bots/:bot/messages', { status: 422 })
+  await page.context().setOffline(false)
+  await transcript.getByRole('alert').getByText('Message didn’t send. Please try again.').waitFor()
+  await transcript.getByRole('button', { name: 'Retry send' }).click()
+  await transcript.getByText('Happy to help with that.').waitFor()
+  expect(await transcript.getByRole('alert').count()).toBe(0)
+  expect(await message.count()).toBe(1)
+  expect(posts(service.requests(), 'Anything new?').map(({ status }) => status)).toEqual([422, 200])
+})
+
+test('a message with files to three bots reaches all three', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  await page.getByRole('button', { name: /^Wren/ }).click()
+  await transcriptOf(page).getByText('Cut by a third.').waitFor()
+
+  await page.locator(choosers).setInputFiles([file('One.txt'), file('Two.txt')])
+  for (const name of ['Otto', 'Penny']) {
+    await write(page, `@${name}`)
+    await page.keyboard.press('Enter')
+  }
+  await page.keyboard.type('please read these')
+  await page.keyboard.press('Enter')
+
+  const { bots, messages } = service.world.accountOf('mira@example.com')
+  const arrived = () =>
+    bots
+      .filter(({ id }) => messages.get(id)?.some(({ content }) => content.includes('please read these')))
+      .map(({ id, name }) => {
+        const message = messages.get(id)?.find(({ content }) => content.includes('please read these'))
+        return [name, ...(message?.data.attachments ?? []).map((sent) => sent.name)]
+      })
+      .sort()
+  await expect.poll(arrived, { timeout: 10_000 }).toEqual([
+    ['Otto', 'One.txt', 'Two.txt'],
+    ['Penny', 'One.txt', 'Two.txt'],
+    ['Wren', 'One.txt', 'Two.txt'],
+  ])
+})
+
+test('two tabs deliver a message once, and tell of the answer with one notice and one chime', async () => {
+  const { service, openPage } = await startWebApp()
+  const first = await openPage()
+  await signIn(first, service)
+  await turnOnSounds(first)
+  const tabs = [first, await openPage(first)]
+  for (const tab of tabs) {
+    await tab.getByRole('textbox', { name: 'Message Tandelo' }).waitFor()
+    await countChimes(tab)
+  }
+
+  // Neither tab shows the conversation that this goes to.
+  await write(first, 'Anything new?')
+  await first.keyboard.press('Enter')
+  const notices = (tab: Page) =>
+    tab.getByRole('region', { name: /^Notifications/ }).getByText('Happy to help')
+  await expect.poll(() => sumOf(tabs, (tab) => notices(tab).count()), { timeout: 10_000 }).toBe(1)
+  // The other tab has heard of the answer, too, and would tell of it in this time.
+  await first.waitForTimeout(1_000)
+  expect(await sumOf(tabs, (tab) => notices(tab).count())).toBe(1)
+  expect(await sumOf(tabs, (tab) => tab.evaluate(() => Number(document.body.dataset.chimes)))).toBe(1)
+  expect(posts(service.requests(), 'Anything new?')).toHaveLength(1)
+})
+
+async function sumOf(tabs: Page[], count: (tab: Page) => Promise<number>) {
+  return (await Promise.all(tabs.map(count))).reduce((sum, one) => sum + one)
+}
+
+/** As the switch in the settings will. */
+async function turnOnSounds(page: Page) {
+  const change = () => {
+    const key = Object.keys(localStorage).find((name) => name.includes('web-notifications'))
+    if (!key) return false
+    const state = JSON.parse(localStorage.getItem(key) ?? '')
+    localStorage.setItem(key, JSON.stringify({ ...state, enabled: true }))
+    return true
+  }
+  await page.waitForFunction(change)
+  await page.reload()
+}
+
+function countChimes(page: Page) {
+  return page.evaluate(() => {
+    const { start } = OscillatorNode.prototype
+    let chimes = 0
+    document.body.dataset.chimes = '0'
+    OscillatorNode.prototype.start = function (when) {
+      chimes += 1
+      document.body.dataset.chimes = `${chimes}`
+      start.call(this, when)
+    }
+  })
+}

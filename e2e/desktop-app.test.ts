@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import type { DesktopBridge } from '#bridge/contract.ts'
+import { signInThroughBrowser, startDesktopApp } from './open-page.ts'
+
+test('the desktop app runs once, signs in through the browser, and opens its settings from the menu', async () => {
+  const { service, app, page } = await startDesktopApp()
+  const config = await page.evaluate(() => (window as unknown as { desktop: DesktopBridge }).desktop.config())
+  expect(config).toMatchObject({ apiUrl: service.apiUrl })
+  expect(await app.secondInstance()).toMatchObject({ code: 0 })
+  expect(await app.windows()).toHaveLength(1)
+
+  await signInThroughBrowser(page, service, app)
+  const [appMenu] = await app.menus()
+  await app.clickMenu([appMenu?.label ?? '', 'Settings…'])
+  await page.getByRole('dialog', { name: 'Settings' }).getByText('mira@example.com').waitFor()
+})

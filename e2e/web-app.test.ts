@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { phone, signIn, startWebApp } from './open-page.ts'
+
+/** Moves the focus there as the keyboard does, and presses Enter. */
+async function choose(page: Page, name: string | RegExp, role: 'button' | 'menuitem' = 'button') {
+  const target = page.getByRole(role, { name, exact: true })
+  await target.waitFor()
+  const isFocused = () => target.evaluate((element) => element === document.activeElement)
+  for (let steps = 0; !(await isFocused()); steps += 1) {
+    if (steps === 60) throw new Error(`The keyboard doesn't reach ${target}.`)
+    await page.keyboard.press(role === 'menuitem' ? 'ArrowDown' : 'Tab')
+  }
+  await page.keyboard.press('Enter')
+}
+
+test.each([
+  { layout: 'a wide window', settings: {}, bots: [], leave: ['Account menu'] },
+  { layout: 'a phone', settings: phone, bots: ['Bots'], leave: ['Settings'] },
+])('the keyboard alone leads everywhere in $layout', async ({ settings, bots, leave }) => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage(settings)
+  const isPhone = bots.length > 0
+  await signIn(page, service)
+
+  await choose(page, 'Actions')
+  await page.getByRole('heading', { name: 'Actions' }).waitFor()
+  for (const place of bots) await choose(page, place)
+  await choose(page, /^Wren/)
+  const transcript = page.getByRole('region', { name: 'Conversation transcript' })
+  await transcript.getByText('Cut by a third. The novel stays.').waitFor()
+
+  await page.keyboard.press('Control+k')
+  await page.getByRole('combobox', { name: 'Search everything' }).waitFor()
+  await page.keyboard.type('coach 7')
+  await page.getByRole('option', { name: /coach 7/ }).waitFor()
+  await page.keyboard.press('Enter')
+  await transcript.getByText('Booked: 9:06, coach 7').waitFor()
+
+  await page.keyboard.press('Control+n')
+  await page.getByRole('combobox', { name: 'Search or create Bots' }).waitFor()
+  await page.keyboard.type('Luna')
+  await page.keyboard.press('Enter')
+  await page.locator(':focus[aria-label="Message Luna"]').waitFor()
+  await page.keyboard.type('Hello Luna')
+  await page.keyboard.press('Enter')
+  await transcript.getByText('Happy to help with that.').waitFor()
+
+  if (isPhone) await choose(page, 'Back')
+  for (const step of leave) await choose(page, step)
+  await choose(page, 'Sign out', isPhone ? 'button' : 'menuitem')
+  await signIn(page, service, 'jonas@example.com')
+  for (const place of bots) await choose(page, place)
+  await page.getByRole('button', { name: /^Wren/ }).waitFor()
+  expect(await page.getByText('Luna').count()).toBe(0)
+})
+
+test('after a reload, a conversation shows from the device before its own request is answered', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  const wren = page.getByRole('button', { name: /^Wren/ })
+  const newest = page.getByRole('region').getByText('Cut by a third. The novel stays.')
+  await wren.click()
+  await newest.waitFor()
+
+  const { id } = service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Wren') ?? {}
+  service.next(`GET /bots/${id}/messages`, { hold: true })
+  await page.reload()
+  await wren.click()
+  await newest.waitFor()
+  const asked = service.requests().filter(({ path }) => path.includes(`/bots/${id}/messages`))
+  expect(asked.at(-1)?.status).toBeUndefined()
+  service.release()
+})
