@@ -3,9 +3,9 @@ import { chromium, type Page } from 'playwright-core'
 import { makeBot } from '#local/service/application-api/bots.ts'
 import { startLocalService } from '#local/service/service.ts'
 import { findProgram } from '../find-program.ts'
+import { openSite } from '../open-site.ts'
 import { createFaults } from './faults.ts'
 import { judge } from './judge.ts'
-import { openSite } from './open-site.ts'
 import type { StormMessage, StormPage } from './page.ts'
 import { createRandom, type Random } from './random.ts'
 
@@ -22,7 +22,7 @@ export async function runStorm(seed: number) {
   const started = Date.now()
   const random = createRandom(seed)
   const service = await startLocalService({ port: 0, botPace: 0, print: () => {} })
-  const site = await openSite(service.apiUrl)
+  const site = await openSite('storm', service.apiUrl)
   const browser = await chromium.launch({ executablePath: findProgram('chromium') })
   // Whatever still waits for the page then fails.
   const limit = setTimeout(() => void browser.close(), longestRun + 3_000)

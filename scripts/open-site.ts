@@ -3,17 +3,17 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build } from 'vite'
-import { defineBuildSettings } from '../build-settings.ts'
-import { listen } from '../listen.ts'
-import { servePage } from '../serve-page.ts'
+import { defineBuildSettings } from './build-settings.ts'
+import { listen } from './listen.ts'
+import { servePage } from './serve-page.ts'
 
-/** Builds the storm's own page and serves it beside the given service. */
-export async function openSite(apiUrl: string) {
-  const folder = mkdtempSync(join(tmpdir(), 'tandelo-storm-'))
+/** Builds the page of a folder of this one, as small as the app's own, and serves it beside the given service. */
+export async function openSite(name: string, apiUrl = '') {
+  const folder = mkdtempSync(join(tmpdir(), 'tandelo-site-'))
   try {
     await build({
       configFile: false,
-      root: import.meta.dirname,
+      root: join(import.meta.dirname, name),
       logLevel: 'error',
       define: defineBuildSettings(),
       build: { outDir: folder, emptyOutDir: true, target: 'es2024' },

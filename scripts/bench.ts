@@ -1,0 +1,38 @@
+// npm run bench
+import {
+  type Figure,
+  measureChatScripts,
+  measurePagingBack,
+  measureReopening,
+  measureSignInScripts,
+  measureTyping,
+  measureWarmStart,
+} from './bench/figures.ts'
+import { openProgram, type Program } from './bench/open-program.ts'
+
+/** Each figure stands beside its own yardstick, so that it means the same on every computer. */
+const rows: { name: string; aim: number; measure: (program: Program) => Promise<Figure> }[] = [
+  { name: 'From the passed gates to the first 50 messages', aim: 1.5, measure: measureWarmStart },
+  { name: 'Opening a conversation seen before', aim: 2, measure: measureReopening },
+  { name: 'Longest task while paging back through 2,000 messages', aim: 2, measure: measurePagingBack },
+  { name: 'A keystroke with 500 messages on screen', aim: 1.5, measure: measureTyping },
+  { name: 'JavaScript before the sign-in screen', aim: 1.25, measure: measureSignInScripts },
+  { name: 'JavaScript before a usable chat', aim: 1.35, measure: measureChatScripts },
+]
+
+const program = await openProgram()
+try {
+  for (const { name, aim, measure } of rows) {
+    const { program: taken, yardstick, unit } = await measure(program)
+    const ratio = taken / yardstick
+    const values = `${taken.toFixed(1)} ${unit} beside ${yardstick.toFixed(1)} ${unit}`
+    console.log(
+      `${`${name}, ${values}`.padEnd(92)} ${ratio.toFixed(2)}  aim ${aim}  ${ratio <= aim ? 'ok' : 'short'}`,
+    )
+  }
+} catch (error) {
+  // A figure that can't be taken stops the rest, but no command that runs this one.
+  console.error(error)
+} finally {
+  await program.close()
+}

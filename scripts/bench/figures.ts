@@ -1,0 +1,170 @@
+import { gzipSync } from 'node:zlib'
+import type { Page, Program } from './open-program.ts'
+import { sampleMessages } from './sample-messages.ts'
+import { installStopwatch } from './stopwatch.ts'
+
+/** What the program takes, and what its yardstick takes in the same run. */
+export type Figure = { program: number; yardstick: number; unit: 'ms' | 'kB' }
+
+const runs = 7
+
+export function median(values: number[]) {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+}
+
+/** Measures both in turn, so that whatever else the computer does slows both. */
+async function compare(program: () => Promise<number>, yardstick: () => Promise<number>): Promise<Figure> {
+  const times = { program: [] as number[], yardstick: [] as number[] }
+  for (let run = 0; run < runs; run += 1) {
+    times.yardstick.push(await yardstick())
+    times.program.push(await program())
+  }
+  return { program: median(times.program), yardstick: median(times.yardstick), unit: 'ms' }
+}
+
+async function newPage({ browser }: Program) {
+  const context = await browser.newContext({ viewport: { width: 1280, height: 840 } })
+  const page = await context.newPage()
+  await page.addInitScript(installStopwatch)
+  return page
+}
+
+async function openBarePage(program: Program) {
+  const page = await newPage(program)
+  await page.goto(program.pages.bare)
+  return page
+}
+
+const messages = () => sampleMessages(50).map(({ id, content }) => ({ id, content }))
+
+const showBare = (page: Page) =>
+  page.evaluate((shown) => window.stopwatch.timeOpening(() => window.show?.(shown)), messages())
+
+const openBot = (page: Page, name: string) =>
+  page
+    .getByRole('button', { name })
+    .evaluate((bot: HTMLElement) => window.stopwatch.timeOpening(() => bot.click()))
+
+/** From the answer to the last gate's question until the conversation of before the reload is on the screen. */
+export async function measureWarmStart(program: Program) {
+  const page = await newPage(program)
+  await program.signIn(page)
+  await page.evaluate(() => window.stopwatch.firstPaint)
+  const bare = await openBarePage(program)
+  return compare(
+    async () => {
+      await page.reload()
+      return page.evaluate(async () => {
+        const painted = await window.stopwatch.firstPaint
+        const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+        const gate = answers.find(({ name }) => name.endsWith('/account/provisioning'))
+        return painted - (gate?.responseEnd ?? Number.NaN)
+      })
+    },
+    async () => {
+      await bare.reload()
+      return showBare(bare)
+    },
+  )
+}
+
+export async function measureReopening(program: Program) {
+  const page = await newPage(program)
+  await program.signIn(page)
+  await openBot(page, '60 messages')
+  const bare = await openBarePage(program)
+  return compare(
+    async () => {
+      await openBot(page, '50 messages')
+      return openBot(page, '60 messages')
+    },
+    async () => {
+      await showBare(bare)
+      return showBare(bare)
+    },
+  )
+}
+
+export async function measurePagingBack(program: Program): Promise<Figure> {
+  const bare = await openBarePage(program)
+  const tasks: number[] = []
+  for (let run = 0; run < runs; run += 1) {
+    tasks.push(
+      await bare.evaluate(
+        (shown) =>
+          window.stopwatch.longestTask(() => window.stopwatch.timeOpening(() => window.show?.(shown))),
+        messages(),
+      ),
+    )
+  }
+  const page = await newPage(program)
+  await program.signIn(page)
+  await openBot(page, '2000 messages')
+  const longest = await page.evaluate(() =>
+    window.stopwatch.longestTask(() => window.stopwatch.pageBack(2_000)),
+  )
+  return { program: longest, yardstick: median(tasks), unit: 'ms' }
+}
+
+/** What the page does for one key, with 500 messages on screen and with 5. */
+export async function measureTyping(program: Program) {
+  const typeInto = async (bot: string, count: number) => {
+    const page = await newPage(program)
+    await program.signIn(page)
+    await page.getByRole('button', { name: bot }).click()
+    await page.evaluate((wanted) => window.stopwatch.pageBack(wanted), count)
+    await page.getByRole('textbox', { name: `Message ${bot}` }).click()
+    const session = await page.context().newCDPSession(page)
+    await session.send('Performance.enable')
+    const busy = async () => {
+      const { metrics } = await session.send('Performance.getMetrics')
+      return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
+    }
+    return async () => {
+      const text = 'What a person types'
+      const before = await busy()
+      for (const key of text) {
+        await page.keyboard.press(key)
+        await page.evaluate(() => window.stopwatch.painted())
+      }
+      return ((await busy()) - before) / text.length
+    }
+  }
+  return compare(await typeInto('500 messages', 500), await typeInto('5 messages', 5))
+}
+
+/** Compressed JavaScript that a browser fetches until the page is ready. */
+async function measureScripts(program: Program, open: (page: Page) => Promise<unknown>) {
+  const page = await newPage(program)
+  const sizes: Promise<number>[] = []
+  page.on('response', (response) => {
+    if (response.request().resourceType() !== 'script') return
+    sizes.push(response.body().then((body) => gzipSync(body).length / 1000))
+  })
+  await open(page)
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+}
+
+export async function measureSignInScripts(program: Program): Promise<Figure> {
+  const { address, pages } = program
+  return {
+    program: await measureScripts(program, async (page) => {
+      await page.goto(address)
+      await page.getByLabel('Email address').waitFor()
+    }),
+    yardstick: await measureScripts(program, (page) => page.goto(pages.signInLibraries)),
+    unit: 'kB',
+  }
+}
+
+export async function measureChatScripts(program: Program): Promise<Figure> {
+  return {
+    program: await measureScripts(program, async (page) => {
+      await program.signIn(page)
+      await page.getByRole('textbox', { name: 'Message 50 messages' }).waitFor()
+      await page.evaluate(() => window.stopwatch.firstPaint)
+    }),
+    yardstick: await measureScripts(program, (page) => page.goto(program.pages.chatLibraries)),
+    unit: 'kB',
+  }
+}

@@ -1,0 +1,59 @@
+import { createServer } from 'node:http'
+import { fileURLToPath } from 'node:url'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { makeBot } from '#local/service/application-api/bots.ts'
+import { startLocalService } from '#local/service/service.ts'
+import { buildApp } from '../build.ts'
+import { findProgram } from '../find-program.ts'
+import { listen } from '../listen.ts'
+import { openSite } from '../open-site.ts'
+import { servePage } from '../serve-page.ts'
+import { sampleMessages } from './sample-messages.ts'
+
+const email = 'ada@example.com'
+/** How many messages there are with each bot, which is named after them. The first is selected at the start. */
+const conversations = [50, 60, 2_000, 500, 5]
+
+/** The web app with long conversations, and beside it the pages that it is measured by. */
+export async function openProgram() {
+  await buildApp()
+  const service = await startLocalService({ port: 0, botPace: 0, print() {} })
+  const account = service.world.accountOf(email)
+  account.documents.set('/meeting-onboarding', { completed: true })
+  account.bots = conversations.map((count) => makeBot({ id: crypto.randomUUID(), name: `${count} messages` }))
+  for (const [index, { id }] of account.bots.entries()) {
+    account.messages.set(id, sampleMessages(conversations[index] ?? 0))
+  }
+
+  const builtPage = fileURLToPath(new URL('../../out/renderer', import.meta.url))
+  const server = createServer(servePage(builtPage, service.apiUrl))
+  const address = await listen(server, { first: 0 })
+  const sites = await Promise.all(
+    ['bare', 'sign-in-libraries', 'chat-libraries'].map((name) => openSite(`bench/${name}`)),
+  )
+  const [bare = '', signInLibraries = '', chatLibraries = ''] = sites.map(({ url }) => url)
+  const browser = await chromium.launch({ executablePath: findProgram('chromium') })
+
+  async function signIn(page: Page) {
+    await page.goto(address)
+    await page.getByLabel('Email address').fill(email)
+    await page.keyboard.press('Enter')
+    await page.getByLabel('Code').fill(service.codeFor(email) ?? '')
+    await page.getByRole('region', { name: 'Conversation transcript' }).waitFor()
+  }
+
+  return {
+    browser,
+    address,
+    pages: { bare, signInLibraries, chatLibraries },
+    signIn,
+    async close() {
+      await browser.close()
+      for (const site of [server, ...sites]) site.close()
+      await service.close()
+    },
+  }
+}
+
+export type Program = Awaited<ReturnType<typeof openProgram>>
+export type { Browser, Page }

@@ -1,0 +1,80 @@
+declare global {
+  interface Window {
+    stopwatch: ReturnType<typeof installStopwatch>
+  }
+}
+
+/** Runs in the measured page itself, before its own scripts, and measures the app and the bare page alike. */
+export function installStopwatch() {
+  const messages = () => document.querySelectorAll('article.message')
+
+  function until(isTrue: () => boolean) {
+    return new Promise<void>((resolve) => {
+      if (isTrue()) return resolve()
+      const observer = new MutationObserver(() => {
+        if (!isTrue()) return
+        observer.disconnect()
+        resolve()
+      })
+      observer.observe(document, { childList: true, subtree: true })
+    })
+  }
+
+  /** When what stands in the document now is on the screen. */
+  function painted() {
+    return new Promise<number>((resolve) => {
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => resolve(performance.now())
+        port2.postMessage(null)
+      })
+    })
+  }
+
+  /** Until 50 messages, none of which was there before, are on the screen. */
+  async function timeOpening(open: () => void) {
+    const last = [...messages()].at(-1)
+    const start = performance.now()
+    open()
+    await until(() => messages().length >= 50 && !last?.isConnected)
+    return (await painted()) - start
+  }
+
+  /** How long the page answers nobody while the work goes on. */
+  async function longestTask(work: () => Promise<unknown>) {
+    const { port1, port2 } = new MessageChannel()
+    let longest = 0
+    let before = performance.now()
+    port1.onmessage = () => {
+      const now = performance.now()
+      longest = Math.max(longest, now - before)
+      before = now
+      port2.postMessage(null)
+    }
+    port2.postMessage(null)
+    await work()
+    port1.close()
+    return longest
+  }
+
+  /** Scrolls up until the transcript holds so many messages. */
+  async function pageBack(count: number) {
+    const transcript = document.querySelector('.message-scroll')
+    while (transcript && messages().length < count) {
+      const shown = messages().length
+      transcript.scrollTop = 0
+      await until(() => messages().length > shown)
+      await painted()
+    }
+  }
+
+  const stopwatch = {
+    firstPaint: until(() => messages().length >= 50).then(painted),
+    painted,
+    timeOpening,
+    longestTask,
+    pageBack,
+  }
+  window.stopwatch = stopwatch
+  return stopwatch
+}
