@@ -1,4 +1,4 @@
-import { Download, LoaderCircle, RotateCw, X } from 'lucide-react'
+import { Download, RotateCw, X } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -69,7 +69,7 @@ export function AttachmentCard({
         type="button"
         className="open"
         title={(failure && item.error) || name}
-        aria-label={`${name}, ${description}`}
+        aria-label={isPhoto ? `${name}, ${description}` : undefined}
         disabled={status !== undefined && status !== 'ready' && !url}
         onClick={() => setOpen(true)}
       >
@@ -116,7 +116,7 @@ export function AttachmentCard({
           disabled={downloading}
           onClick={() => void download(item, localPicture(item))}
         >
-          {downloading ? <LoaderCircle className="turning" aria-hidden /> : <Download aria-hidden />}
+          {downloading ? <LoadingSpinner /> : <Download aria-hidden />}
         </IconButton>
       )}
       {onRemove && id && (

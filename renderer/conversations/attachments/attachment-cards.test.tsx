@@ -82,7 +82,7 @@ test('a draft shows what failed, and offers what helps', async () => {
   const items = [failed, draft('Film.mov', 30 * 1024 * 1024, 'error'), draft('Notes.txt', 100, 'uploading')]
   mount(<AttachmentCards items={items} onRetry={onRetry} onRemove={onRemove} />)
   await expect.element(page.getByText('File too large')).toBeVisible()
-  await expect.element(button(/^Notes.txt/)).toBeDisabled()
+  await expect.element(button(/^Notes/)).toBeDisabled()
   await button('Retry upload').click()
   expect(onRetry.mock.calls).toEqual([[failed]])
   await button('Remove Film.mov').click()
@@ -119,7 +119,7 @@ test('a page from somebody else shows its words and runs nothing', async () => {
   const url = `data:text/html,${encodeURIComponent(html)}`
   await session.service.next('GET /files/download', { status: 200, body: { url } })
   mount(<AttachmentCards items={[{ path: 'ada/a.html', name: 'a.html', size: 1, mimeType: 'text/html' }]} />)
-  await button(/^a.html/).click()
+  await button(/^a .html/).click()
   const frame = () => dialog.element().querySelector('iframe')
   await expect.poll(() => frame()?.srcdoc).toContain('Words')
   expect(frame()?.getAttribute('sandbox')).toBe('')

@@ -3,6 +3,7 @@ import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
+import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import type { ShownAttachment } from './attachment.ts'
 import { FileIcon } from './attachment-card.tsx'
@@ -36,15 +37,13 @@ export function DocumentFilePreview({ item, onClose }: { item: ShownAttachment; 
           <h2>{item.name}</h2>
           <small>{attachmentSubtitle(item)}</small>
         </div>
-        <button
-          type="button"
-          className="button"
+        <IconButton
+          title={t('Download file')}
           disabled={preview.phase !== 'ready' || downloading}
           onClick={() => void download(item)}
         >
-          <Download aria-hidden />
-          {t('Download file')}
-        </button>
+          {downloading ? <LoadingSpinner /> : <Download aria-hidden />}
+        </IconButton>
       </header>
       <div className="content">
         {failure ? (

@@ -1,4 +1,4 @@
-import { Download, LoaderCircle, X } from 'lucide-react'
+import { Download, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
@@ -55,7 +55,7 @@ export function ImageFilePreview({ item, gallery = [], onClose }: FilePreviewPro
             disabled={downloading}
             onClick={() => void download(selected, localPicture(selected))}
           >
-            {downloading ? <LoaderCircle className="turning" aria-hidden /> : <Download aria-hidden />}
+            {downloading ? <LoadingSpinner /> : <Download aria-hidden />}
           </IconButton>
           <IconButton title={t('Close')} onClick={onClose}>
             <X aria-hidden />

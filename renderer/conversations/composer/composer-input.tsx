@@ -117,9 +117,14 @@ export function ComposerInput(props: ComposerInputProps) {
     if (value !== documentText(editor.state.doc)) replaceText(editor.view, value)
   }, [value, editor])
 
+  /** Where the focus was when it was asked for while the conversation still loaded. */
+  const focusLeft = useRef<Element>(null)
   useLayoutEffect(() => {
     editor.setEditable(!loading, false)
-    if (loading) editor.view.dom.blur()
+    if (loading) return editor.view.dom.blur()
+    // Whoever has gone on to something else meanwhile keeps the focus there.
+    if (focusLeft.current && focusLeft.current === document.activeElement) editor.view.focus()
+    focusLeft.current = null
   }, [editor, loading])
 
   const startsFocused = useEffectEvent(() => !loading && !isPhoneLayout())
@@ -137,7 +142,10 @@ export function ComposerInput(props: ComposerInputProps) {
   useImperativeHandle(
     ref,
     () => ({
-      focus: () => editor.isEditable && editor.view.focus(),
+      focus() {
+        if (editor.isEditable) editor.view.focus()
+        else focusLeft.current = document.activeElement
+      },
       addReference: (reference) => composer.addReference(editor.view, reference),
       removeReference: (reference) => composer.removeReference(editor.view, reference),
     }),
@@ -146,15 +154,18 @@ export function ComposerInput(props: ComposerInputProps) {
 
   const listId = useId()
   const options = menu ? optionsOf(menu) : []
+  const label = props.ariaLabel ?? t('Message {{v0}}', { v0: bot.name })
+  const isChoosing = menu !== null && !menu.place
   useAttributes(editor, {
-    role: 'textbox',
-    'aria-multiline': true,
-    'aria-label': props.ariaLabel ?? t('Message {{v0}}', { v0: bot.name }),
+    'aria-label': label,
     'aria-disabled': loading || undefined,
-    'aria-haspopup': menu ? 'listbox' : undefined,
-    'aria-expanded': menu ? true : undefined,
-    'aria-controls': menu ? listId : undefined,
-    'aria-activedescendant': options[active] ? `${listId}-${active}` : undefined,
+    // While a menu follows the text, the field is what its keys go through.
+    role: isChoosing ? 'combobox' : 'textbox',
+    'aria-multiline': isChoosing ? undefined : true,
+    'aria-haspopup': isChoosing ? 'listbox' : undefined,
+    'aria-expanded': isChoosing ? true : undefined,
+    'aria-controls': isChoosing ? listId : undefined,
+    'aria-activedescendant': isChoosing && options[active] ? `${listId}-${active}` : undefined,
   })
 
   const placeholder = composerPlaceholder(splitReferences(value).references, props.placeholder)

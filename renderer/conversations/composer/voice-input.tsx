@@ -1,10 +1,11 @@
-import { Check, LoaderCircle, Mic, Square, X } from 'lucide-react'
+import { Check, Mic, Square, X } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { microphoneConstraints } from '#renderer/data/preferences.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { transcribeVoice } from '#renderer/data/voice-transcription.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import { createVoiceRecorder, type VoiceState } from './voice-recorder.ts'
 import { Waveform } from './waveform.tsx'
 import './voice-input.css'
@@ -75,7 +76,7 @@ export function VoiceInput({
       ) : state.phase === 'recording' ? (
         <Square className="stop" aria-hidden />
       ) : (
-        <LoaderCircle className="turning" aria-hidden />
+        <LoadingSpinner />
       )}
     </IconButton>
   )
@@ -133,7 +134,7 @@ function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
         {state.phase !== 'idle' && status[state.phase]}
       </span>
       <IconButton title={t('Transcribe to draft')} disabled={!isRecording} onClick={() => onFinish(false)}>
-        {sending === false ? <LoaderCircle className="turning" aria-hidden /> : <X aria-hidden />}
+        {sending === false ? <LoadingSpinner /> : <X aria-hidden />}
       </IconButton>
       <IconButton
         className="send"
@@ -143,7 +144,7 @@ function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
         disabled={!isRecording || disabled}
         onClick={() => onFinish(true)}
       >
-        {sending ? <LoaderCircle className="turning" aria-hidden /> : <Check aria-hidden />}
+        {sending ? <LoadingSpinner /> : <Check aria-hidden />}
       </IconButton>
     </div>
   )
