@@ -27,12 +27,14 @@ export function copyBubble(bubble: HTMLElement) {
 
 /** Where a bubble is when no finger presses it smaller. */
 export function restingBounds(bubble: HTMLElement) {
-  const { x, y, width, height } = bubble.getBoundingClientRect()
-  const { offsetWidth, offsetHeight } = bubble
+  const pressed = bubble.getBoundingClientRect()
+  // To the fraction: text that gets a little less room may need another line.
+  const style = getComputedStyle(bubble)
+  const [width, height] = [Number.parseFloat(style.width), Number.parseFloat(style.height)]
   return {
-    x: x + (width - offsetWidth) / 2,
-    y: y + (height - offsetHeight) / 2,
-    width: offsetWidth,
-    height: offsetHeight,
+    x: pressed.x + (pressed.width - width) / 2,
+    y: pressed.y + (pressed.height - height) / 2,
+    width,
+    height,
   }
 }
