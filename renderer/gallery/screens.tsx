@@ -5,7 +5,12 @@ import { DeletionScreen } from '../shell/screens/gates/deletion-screen.tsx'
 import { LoadingScreen } from '../shell/screens/gates/loading-screen.tsx'
 import { BrowserSignIn } from '../shell/screens/sign-in/browser-sign-in.tsx'
 import { EmailCode } from '../shell/screens/sign-in/email-code.tsx'
+import { editorScreens } from './editors.tsx'
 import { kitScreens } from './kit.tsx'
+import { messageScreens } from './messages.tsx'
+import { rosterScreens } from './roster.tsx'
+import { transcriptScreens } from './transcript.tsx'
+import { writingScreens } from './writing.tsx'
 
 /** Sends every code and refuses every code that comes back. */
 const client = createClient('http://gallery.invalid', 'none', {
@@ -43,4 +48,9 @@ export const screens: Record<string, ReactElement> = {
   loading: <LoadingScreen />,
   deletion: <DeletionScreen onSignOut={nothing} />,
   ...kitScreens,
+  ...messageScreens,
+  ...editorScreens,
+  ...rosterScreens,
+  ...transcriptScreens,
+  ...writingScreens,
 }
