@@ -1,14 +1,10 @@
-import { lazy, Suspense } from 'react'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
+import { Composer } from './conversation/composer.tsx'
+import { ConversationPane } from './conversation/conversation-pane.tsx'
 import { LibraryPlace } from './library-place.tsx'
 import { NewChatScreen } from './new-chat-screen.tsx'
-
-const ConversationPane = lazy(() => import('./conversation/conversation-pane.tsx'))
-const Composer = lazy(async () => ({
-  default: (await import('./conversation/composer.tsx')).Composer,
-}))
-const TeamScreen = lazy(() => import('./phone/team-screen.tsx'))
+import { TeamScreen } from './phone/team-screen.tsx'
 
 /** The window's middle: the section that the user chose, or the new chat. */
 export function MainArea() {
@@ -23,18 +19,16 @@ export function MainArea() {
       className={inLibrary ? 'conversation has-floating-composer' : 'conversation'}
       inert={mobile && isCovered}
     >
-      <Suspense>
-        {section === 'team' ? (
-          <TeamScreen />
-        ) : isNewChat ? (
-          <NewChatScreen />
-        ) : inLibrary ? (
-          <LibraryPlace key={section} section={section} />
-        ) : (
-          <ConversationPane />
-        )}
-        <Composer />
-      </Suspense>
+      {section === 'team' ? (
+        <TeamScreen />
+      ) : isNewChat ? (
+        <NewChatScreen />
+      ) : inLibrary ? (
+        <LibraryPlace key={section} section={section} />
+      ) : (
+        <ConversationPane />
+      )}
+      <Composer />
     </main>
   )
 }

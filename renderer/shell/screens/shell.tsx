@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { memo, useEffect } from 'react'
 import { AppFileDrop } from '#renderer/conversations/attachments/app-file-drop.tsx'
 import { useWebNotifications } from '#renderer/conversations/notifications/use-web-notifications.ts'
 import { BotActivityObserver } from '#renderer/data/bot-activity.ts'
@@ -22,24 +22,28 @@ import { Sidebar } from './sidebar/sidebar.tsx'
 import './shell.css'
 
 /** The signed-in workspace. Mounted afresh for each user. */
-export default function Shell() {
+export const Shell = memo(function Shell() {
   useLocale()
-  const state = useApp((current) => current)
-  const { section, selected, modal, accountMenu } = state
-  const { mobile } = useMobileNavigation([section, selected, modal].join(':'))
+  // Only what is drawn here: whatever renders the shell renders all that is in it.
+  const destination = useApp(({ section, selected, modal }) => [section, selected, modal].join(':'))
+  const { mobile } = useMobileNavigation(destination)
+  const classes = useApp((state) => shellClasses(state, mobile))
+  const showsDock = useApp((state) => mobile && !isMobileChat(state, mobile))
+  const selected = useApp((state) => state.selected)
+  const owner = useApp(({ session }) => session?.user.id ?? '')
+  const bots = useApp(({ storedBots }) => storedBots)
   const dismissal = useComposerDismissal()
   useKeyboardMark()
-  const owner = state.session?.user.id ?? ''
-  const hasUnread = state.storedBots.some(({ unread }) => unread > 0)
   useEffect(() => app.shortcuts.listen(), [])
-  useWebNotifications(owner, conversationOnView(state), hasUnread, state.storedBots)
+  const hasUnread = bots.some(({ unread }) => unread > 0)
+  useWebNotifications(owner, useApp(conversationOnView), hasUnread, bots)
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: any click beside the account menu closes it.
     // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard.
     <div
-      className={shellClasses(state, mobile).join(' ')}
-      onClick={() => accountMenu && app.set({ accountMenu: false })}
+      className={classes}
+      onClick={() => app.get().accountMenu && app.set({ accountMenu: false })}
       {...dismissal}
     >
       <BotActivityObserver owner={owner} transport={chatTransport} watch={watchEvents} />
@@ -50,11 +54,11 @@ export default function Shell() {
         <MainArea />
         <DetailsPane />
       </ConversationProvider>
-      {mobile && !isMobileChat(state, mobile) && <MobileDock />}
+      {showsDock && <MobileDock />}
       <ModalHost />
     </div>
   )
-}
+})
 
 /** Dropped files go to the selected bot's own chat, also from the library. */
 function dropFiles(files: File[]) {
@@ -82,5 +86,5 @@ function shellClasses(state: AppState, mobile: boolean) {
     showsComposer ? 'mobile-composer-open' : 'mobile-composer-hidden',
     ...(showsDetails(state) ? ['with-details'] : []),
     ...(chat ? ['mobile-chat-view'] : []),
-  ]
+  ].join(' ')
 }

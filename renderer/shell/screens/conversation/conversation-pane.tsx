@@ -12,7 +12,7 @@ import { Transcript } from './transcript.tsx'
 import './conversation-pane.css'
 
 /** The selected bot's conversation, or one that it has with another bot. */
-export default function ConversationPane() {
+export function ConversationPane() {
   useLocale()
   const owner = useApp(({ session }) => session?.user.id ?? '')
   const selected = useApp((state) => state.selected)

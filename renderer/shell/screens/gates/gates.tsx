@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { type ComponentType, useEffect, useState } from 'react'
 import { desktop } from '#renderer/data/desktop.ts'
 import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
 import { app } from '#renderer/shell/app/app.ts'
@@ -9,14 +9,13 @@ import { DesktopBootError, WebBootError } from './boot-error.tsx'
 import { DeletionScreen } from './deletion-screen.tsx'
 import { LoadingScreen } from './loading-screen.tsx'
 
-const Shell = lazy(() => import('../shell.tsx'))
-
 /** What stands between the start and the shell: the first gate that isn't passed is shown. */
 export function Gates() {
   const { bootError, bootBusy, ready, session, deletionPending, workspaceReady, setupReady } = useApp(
     (state) => state,
   )
   const [retry, setRetry] = useState(() => () => {})
+  const Shell = useShell(session !== null)
 
   useEffect(() => {
     const endings = [app.desktopEvents.listen(), followService(app)]
@@ -40,9 +39,17 @@ export function Gates() {
   if (deletionPending) return <DeletionScreen onSignOut={() => void app.session.signOut()} />
   if (!workspaceReady) return <LoadingScreen />
   if (!setupReady) return <WorkspaceSetup key={session.user.id} onReady={app.finishSetup} />
-  return (
-    <Suspense fallback={<LoadingScreen />}>
-      <Shell key={session.user.id} />
-    </Suspense>
-  )
+  return Shell ? <Shell key={session.user.id} /> : <LoadingScreen />
+}
+
+/** Fetches the shell while the gates are still asked: whoever only signs in doesn't wait for it. */
+function useShell(isNeeded: boolean) {
+  const [Shell, setShell] = useState<ComponentType>()
+  useEffect(() => {
+    if (!isNeeded) return
+    import('../shell.tsx')
+      .then((loaded) => setShell(() => loaded.Shell))
+      .catch((bootError: unknown) => app.set({ bootError }))
+  }, [isNeeded])
+  return Shell
 }

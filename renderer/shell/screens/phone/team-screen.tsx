@@ -4,7 +4,7 @@ import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 
 /** The phone's list of bots. */
-export default function TeamScreen() {
+export function TeamScreen() {
   const { botsLoaded, drafts, storedBots } = useApp((state) => state)
   const bots = useActivityBots(storedBots)
   return (
