@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useMemo } from 'react'
+import { useDeferredValue, useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import type { ChatPage } from '#common/records/chat-message.ts'
 import { api } from './api.ts'
@@ -27,7 +27,12 @@ export const { read: readChat, peek: peekChat, write: writeChat, clearOwner: cle
  */
 export function useChatHistory(owner: Id, bot: Id, target?: Id) {
   const { history, transcript } = useMemo(() => openConversation(owner, bot, target), [owner, bot, target])
-  const { page, isReady, loadingOlder, historyError } = useStore(history.store)
+  const state = useStore(history.store)
+  const newest = useMemo(() => ({ history, state, last: state.page.messages.at(-1) }), [history, state])
+  const deferred = useDeferredValue(newest)
+  // Older messages come while the user scrolls, so they are rendered in pieces; what is new shows at once.
+  const isOlderOnly = deferred.history === history && deferred.last === newest.last
+  const { page, isReady, loadingOlder, historyError } = (isOlderOnly ? deferred : newest).state
   const { showScrollToBottom } = useStore(transcript.store)
 
   useEffect(() => history.open(), [history])

@@ -3,17 +3,17 @@ import type { AppContext } from './context.ts'
 /** The shell's keyboard shortcuts, the same in every layout. */
 export function createShortcuts({ services, get, set }: AppContext) {
   function press(event: KeyboardEvent) {
+    const key = event.key.toLowerCase()
+    const isCommand = event.metaKey || event.ctrlKey
+    // Most keys only write text, and looking for a confirmation takes its time on a long page.
+    if (!isCommand && key !== 'escape') return
     // A confirmation, or whoever took the key first, comes before everything here.
     if (event.defaultPrevented || event.isComposing || document.querySelector('[role="alertdialog"]')) return
-    const key = event.key.toLowerCase()
-    if (event.metaKey || event.ctrlKey) {
-      const change = shortcutChange(key, event.shiftKey)
-      if (!change) return
-      event.preventDefault()
-      set(change)
-    } else if (key === 'escape') {
-      leave()
-    }
+    if (!isCommand) return leave()
+    const change = shortcutChange(key, event.shiftKey)
+    if (!change) return
+    event.preventDefault()
+    set(change)
   }
 
   function shortcutChange(key: string, shift: boolean) {

@@ -9,6 +9,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { useShallow } from 'zustand/shallow'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { groupExchangeMessages } from '#renderer/conversations/exchanges/group-exchange-messages.ts'
 import { useBotStream } from '#renderer/conversations/streaming/use-bot-stream.ts'
@@ -45,8 +46,8 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   const targetId = target?.bot === selected ? target?.id : undefined
   const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
 
-  const history = useChatHistory(owner, selected, targetId)
-  const stream = useBotStream(owner, selected, runs, refreshSelected)
+  const history = useSame(useChatHistory(owner, selected, targetId))
+  const stream = useSame(useBotStream(owner, selected, runs, refreshSelected))
   const messages = useMemo(
     () => knownMessages(history.messages, stream.messages),
     [history.messages, stream.messages],
@@ -84,7 +85,7 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
     if (stream.finished) app.set({ typingSubmission: null })
   }, [stream.finished])
 
-  const conversation = { history, stream, messages, visible, rows }
+  const conversation = useSame({ history, stream, messages, visible, rows })
   const latest = useRef(conversation)
   useLayoutEffect(() => {
     latest.current = conversation
@@ -96,6 +97,11 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
       <Conversation value={conversation}>{children}</Conversation>
     </LatestConversation>
   )
+}
+
+/** Gives the same object again while its members are the same: a new one renders the whole transcript. */
+function useSame<Value>(value: Value) {
+  return useShallow((given: Value) => given)(value)
 }
 
 async function refreshSelected() {
