@@ -1,10 +1,17 @@
 import { getLocale, t } from '#renderer/data/texts.ts'
 
+const time = keepFormats({ hour: 'numeric', minute: '2-digit' })
+const day = keepFormats({ month: 'short', day: 'numeric' })
+const dayOfYear = keepFormats({ month: 'short', day: 'numeric', year: 'numeric' })
+
 /** When a message was sent, as a conversation's separators say it: "Yesterday 9:05 PM". */
 export function messageDate(value: string) {
   const date = new Date(value)
-  const time = date.toLocaleTimeString(getLocale(), { hour: 'numeric', minute: '2-digit' })
-  return `${dayLabel(date)} ${time}`
+  return `${dayLabel(date)} ${time(date)}`
+}
+
+export function messageTime(value: string) {
+  return time(new Date(value))
 }
 
 function dayLabel(date: Date) {
@@ -13,11 +20,21 @@ function dayLabel(date: Date) {
   const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1)
   if (isSameDay(date, today)) return t('Today')
   if (isSameDay(date, yesterday)) return t('Yesterday')
-  const year = date.getFullYear() === today.getFullYear() ? undefined : 'numeric'
-  return date.toLocaleDateString(getLocale(), { month: 'short', day: 'numeric', year })
+  return date.getFullYear() === today.getFullYear() ? day(date) : dayOfYear(date)
 }
 
 /** Whether both fall on one day of the local calendar. */
 export function isSameDay(a: Date, b: Date) {
   return a.toDateString() === b.toDateString()
+}
+
+/** Making a format takes longer than rendering a message. One is made for each language and, as users travel, offset. */
+function keepFormats(options: Intl.DateTimeFormatOptions) {
+  const formats = new Map<string, Intl.DateTimeFormat>()
+  return (date: Date) => {
+    const key = `${getLocale()} ${date.getTimezoneOffset()}`
+    const format = formats.get(key) ?? new Intl.DateTimeFormat(getLocale(), options)
+    formats.set(key, format)
+    return format.format(date)
+  }
 }

@@ -4,9 +4,10 @@ import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
 import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
+import { messageTime } from '#renderer/conversations/message-date.ts'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
-import { getLocale, useLocale } from '#renderer/data/texts.ts'
+import { useLocale } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.tsx'
@@ -73,7 +74,7 @@ export const MessageRow = memo(function MessageRow({
       )}
       {!isUser && files}
       <time className="message-time" dateTime={created_at}>
-        {new Date(created_at).toLocaleTimeString(getLocale(), { hour: 'numeric', minute: '2-digit' })}
+        {messageTime(created_at)}
       </time>
     </article>
   )
