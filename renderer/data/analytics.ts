@@ -1,12 +1,15 @@
 import { useEffect } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
-import { createAnalytics } from './analytics/create-analytics.ts'
+import type { createAnalytics } from './analytics/create-analytics.ts'
 import { initialize, onSession } from './client.ts'
 
 let loading: Promise<ReturnType<typeof createAnalytics>> | undefined
 
 async function load() {
-  const { posthog } = await import('./analytics/client.ts')
+  const [{ posthog }, { createAnalytics }] = await Promise.all([
+    import('./analytics/client.ts'),
+    import('./analytics/create-analytics.ts'),
+  ])
   return createAnalytics(posthog, buildSettings)
 }
 
