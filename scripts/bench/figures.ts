@@ -40,10 +40,11 @@ const messages = () => sampleMessages(50).map(({ id, content }) => ({ id, conten
 const showBare = (page: Page) =>
   page.evaluate((shown) => window.stopwatch.timeOpening(() => window.show?.(shown)), messages())
 
+const botButton = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: 'Bot list' }).getByRole('button', { name })
+
 const openBot = (page: Page, name: string) =>
-  page
-    .getByRole('button', { name })
-    .evaluate((bot: HTMLElement) => window.stopwatch.timeOpening(() => bot.click()))
+  botButton(page, name).evaluate((bot: HTMLElement) => window.stopwatch.timeOpening(() => bot.click()))
 
 /** From the answer to the last gate's question until the conversation of before the reload is on the screen. */
 export async function measureWarmStart(program: Program) {
@@ -111,7 +112,7 @@ export async function measureTyping(program: Program) {
   const typeInto = async (bot: string, count: number) => {
     const page = await newPage(program)
     await program.signIn(page)
-    await page.getByRole('button', { name: bot }).click()
+    await botButton(page, bot).click()
     await page.evaluate((wanted) => window.stopwatch.pageBack(wanted), count)
     await page.getByRole('textbox', { name: `Message ${bot}` }).click()
     const session = await page.context().newCDPSession(page)
