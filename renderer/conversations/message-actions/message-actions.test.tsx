@@ -1,0 +1,167 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { useStore } from 'zustand'
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import '#renderer/styles/layers.css'
+import type { Bot } from '#common/records/bot.ts'
+import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
+import { mount } from '../../mount.test-support.ts'
+import { showPhone, touch } from '../../phone.test-support.ts'
+import { signInPage } from '../../signed-in-page.test-support.ts'
+import type { MessageActionsProps } from './message-actions.tsx'
+
+let service: Awaited<ReturnType<typeof signInPage>>['service']
+let botId = ''
+let saved: ChatMessage
+let MessageActions: (props: MessageActionsProps) => React.ReactNode
+
+beforeAll(async () => {
+  ;({ service } = await signInPage({ account: 'lively' }))
+  const { api } = await import('#renderer/data/api.ts')
+  const [bot] = await api<Bot[]>('/bots')
+  botId = bot?.id ?? ''
+  const { messages } = await api<ChatPage>(`/bots/${botId}/messages?page=true`)
+  const last = messages.findLast(({ role, kind }) => role === 'assistant' && kind === 'text')
+  if (!last) throw new Error('The lively account has no message to react to')
+  saved = last
+  ;({ MessageActions } = await import('./message-actions.tsx'))
+})
+
+beforeEach(async () => {
+  await page.viewport(1000, 700)
+})
+
+type Shown = StoreApi<{ message: ChatMessage }>
+
+function Message({ shown, ...rest }: { shown: Shown } & Pick<MessageActionsProps, 'onReply' | 'onError'>) {
+  const { message } = useStore(shown)
+  const side = message.role === 'user' ? { marginLeft: 'auto' } : {}
+  return (
+    <article className={`message ${message.role}`} style={{ position: 'relative', width: 200, ...side }}>
+      <div className="bubble" style={{ height: 60 }}>
+        Words
+      </div>
+      <MessageActions
+        {...rest}
+        message={message}
+        botId={botId}
+        onUpdate={(next) => shown.setState({ message: next })}
+      />
+    </article>
+  )
+}
+
+/** A message in a conversation that keeps what it is told. */
+function showMessage(details: Partial<ChatMessage> = {}) {
+  const store = createStore(() => ({ message: { ...saved, ...details } }))
+  const spies = { onReply: vi.fn(), onError: vi.fn() }
+  const { place } = mount(<Message shown={store} {...spies} />)
+  const bubble = place.querySelector('.bubble') as HTMLElement
+  return {
+    ...spies,
+    bubble,
+    data: () => store.getState().message.data,
+    change: (data: ChatMessage['data']) =>
+      store.setState(({ message }) => ({ message: { ...message, data: { ...message.data, ...data } } })),
+  }
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const reaction = 'PATCH /bots/:bot/messages/:message/reaction'
+const sentReactions = async () =>
+  (await service.requests())
+    .filter(({ path }) => path.endsWith('/reaction'))
+    .map(({ body }) => (body as { emoji: string | null }).emoji)
+
+test('a reaction shows at once, one is sent at a time, and choosing it again takes it away', async () => {
+  const { data } = showMessage({ data: {} })
+  await service.next(reaction, { hold: true })
+  await userEvent.click(button('Add reaction'))
+  await userEvent.keyboard('{ArrowLeft}{Home}{ArrowRight}{ArrowRight}{Enter}')
+  expect(data().reaction).toBe('❤️')
+  expect(document.activeElement).toBe(button('Add reaction').element())
+
+  await userEvent.click(button('Add reaction'))
+  await expect.element(button('React with 👍')).toBeDisabled()
+  await service.release()
+  await userEvent.click(button('React with ❤️'))
+  await expect.poll(sentReactions).toEqual(['❤️', null])
+  await expect.poll(() => data().reaction).toBe(null)
+})
+
+test('a refused reaction is taken back without undoing what else happened to the message', async () => {
+  const { data, change, onError } = showMessage({ data: { reaction: '👍' } })
+  await service.next(reaction, { hold: true, status: 422, body: { detail: 'No reactions here' } })
+  await userEvent.click(button('Add reaction'))
+  await userEvent.click(button('React with 🎉'))
+  expect(data().reaction).toBe('🎉')
+  change({ bot_reaction: { emoji: '👀' } })
+  await service.release()
+  await expect.poll(() => onError.mock.calls.length).toBe(1)
+  expect(data()).toEqual({ reaction: '👍', bot_reaction: { emoji: '👀' } })
+})
+
+test('a right click opens reactions and commands inside the window; any emoji can be found', async () => {
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const { bubble, data } = showMessage({ data: {}, role: 'user' })
+  await userEvent.click(bubble, { button: 'right', position: { x: 190, y: 20 } })
+  const menu = page.getByRole('dialog', { name: 'Message options' })
+  await expect.element(menu).toBeVisible()
+  expect(menu.element().getBoundingClientRect().right).toBe(innerWidth - 8)
+  await userEvent.click(button('Copy'))
+  expect(writeText).toHaveBeenCalledExactlyOnceWith(saved.content)
+  await expect.element(button('Copied')).toBeInTheDocument()
+
+  await userEvent.click(bubble, { button: 'right' })
+  await userEvent.click(button('More emoji'))
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search emoji' }), 'Flag_japan')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => data().reaction).toBe('🇯🇵')
+  await expect.element(menu).not.toBeInTheDocument()
+})
+
+test('on a phone a held message stands out with its menu until the page behind it is pressed', async () => {
+  await showPhone()
+  const { bubble, onReply } = showMessage()
+  const { left, top } = bubble.getBoundingClientRect()
+  await touch.press([left + 100, top + 40])
+  await touch.move([left + 100, top + 51])
+  await new Promise((resolve) => setTimeout(resolve, 450))
+  await touch.lift()
+  const menu = page.getByRole('dialog', { name: 'Message options' })
+  await expect.element(menu).not.toBeInTheDocument()
+
+  await touch.press([left + 100, top + 40])
+  await expect.element(menu).toBeVisible()
+  await touch.lift()
+  expect(getComputedStyle(bubble).visibility).toBe('hidden')
+  await userEvent.click(menu.getByRole('button', { name: 'Reply' }))
+  expect(onReply).toHaveBeenCalledOnce()
+  expect(getComputedStyle(bubble).visibility).toBe('visible')
+
+  await touch.press([left + 100, top + 40])
+  await expect.element(menu).toBeVisible()
+  await touch.lift()
+  await touch.press([200, 800])
+  await touch.lift()
+  await expect.element(menu).not.toBeInTheDocument()
+})
+
+test.each([
+  ['assistant', 49, 1],
+  ['assistant', 47, 0],
+  ['assistant', -60, 0],
+  ['user', -60, 1],
+] as const)(
+  'a finger that draws the %s’s message by %i px replies %i times',
+  async (role, travel, replies) => {
+    await showPhone()
+    const { bubble, onReply } = showMessage({ role })
+    const { left, top } = bubble.getBoundingClientRect()
+    const start: [number, number] = [left + 100, top + 40]
+    await touch.drag(start, [start[0] + travel, start[1] + 4])
+    await touch.lift()
+    expect(onReply).toHaveBeenCalledTimes(replies)
+    await expect.poll(() => bubble.closest('article')?.style.getPropertyValue('--swipe-offset')).toBe('')
+  },
+)
