@@ -156,41 +156,30 @@ function QuestionsScreen() {
   )
 }
 
-const gmail = {
+const crm = {
   name: 'Northwind CRM',
   toolkit: 'northwind',
   description: 'Read customers and deals, add notes to them.',
 }
 
-function CardsScreen() {
+/** What a bot asks for, before and after the user's answer. */
+function CardsScreen({ answered = false }: { answered?: boolean }) {
   const handoff = 'The site asks for your password. Please sign in, then I’ll carry on from there.'
   const shared = { botId: 'b', botName: 'Research Desk' }
+  const waiting = { ...crm, name: 'Larch Calendar', url: 'https://a.invalid' }
   return (
     <Conversation>
       <Message start={message('assistant', '')}>
-        <ConnectionCard {...shared} message={message('assistant', '', gmail)} />
+        <ConnectionCard {...shared} message={message('assistant', '', { ...crm, connected: answered })} />
       </Message>
       <Message start={message('assistant', '')}>
-        <ConnectionCard
-          {...shared}
-          message={message('assistant', '', { ...gmail, url: 'https://a.invalid' })}
-        />
-      </Message>
-      <Message start={message('assistant', '')}>
-        <ConnectionCard {...shared} message={message('assistant', '', { ...gmail, connected: true })} />
+        <ConnectionCard {...shared} message={message('assistant', '', waiting)} />
       </Message>
       <Message start={message('assistant', '')}>
         <BrowserHandoffCard
-          message={message('assistant', handoff, { status: 'pending' })}
+          message={message('assistant', handoff, { status: answered ? 'done' : 'pending' })}
           onOpen={nothing}
           onFinish={() => Promise.reject(new Error('Cannot reach the browser right now.'))}
-        />
-      </Message>
-      <Message start={message('assistant', '')}>
-        <BrowserHandoffCard
-          message={message('assistant', handoff, { status: 'done' })}
-          onOpen={nothing}
-          onFinish={async () => {}}
         />
       </Message>
     </Conversation>
@@ -263,6 +252,7 @@ export const messageScreens: Record<string, ReactElement> = {
   messages: <MessagesScreen />,
   questions: <QuestionsScreen />,
   'message-cards': <CardsScreen />,
+  'message-cards-answered': <CardsScreen answered />,
   jobs: <JobsScreen />,
   emoji: <EmojiScreen />,
 }
