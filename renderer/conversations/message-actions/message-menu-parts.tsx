@@ -1,5 +1,5 @@
 import { Copy, MoreHorizontal, Reply } from 'lucide-react'
-import { type KeyboardEvent, lazy, Suspense } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import type { EmojiPickerProps } from '../emoji/emoji-picker.tsx'
@@ -57,17 +57,29 @@ export function MessageCommands({ onReply, onCopy }: Pick<MessageMenuProps, 'onR
   )
 }
 
-const LoadedEmojiPicker = lazy(async () => ({
-  default: (await import('../emoji/emoji-picker.tsx')).EmojiPicker,
-}))
+let EmojiPicker: ((props: EmojiPickerProps) => ReactNode) | undefined
 
-/** The picker with all emoji, which comes with its data when it is first wanted. */
+/** The picker with all emoji, which comes with its data when it is first wanted. Offline that can fail. */
 export function AllEmoji(props: EmojiPickerProps) {
-  return (
-    <Suspense fallback={<LoadingSpinner label={t('Loading emoji')} />}>
-      <LoadedEmojiPicker {...props} />
-    </Suspense>
-  )
+  const [phase, setPhase] = useState<'loading' | 'loaded' | 'failed'>(EmojiPicker ? 'loaded' : 'loading')
+  useEffect(() => {
+    if (phase !== 'loading') return
+    import('../emoji/emoji-picker.tsx').then(
+      (loaded) => {
+        EmojiPicker = loaded.EmojiPicker
+        setPhase('loaded')
+      },
+      () => setPhase('failed'),
+    )
+  }, [phase])
+  if (phase === 'failed') {
+    return (
+      <p className="error-line" role="alert">
+        {t('Connection lost. Please try again.')}
+      </p>
+    )
+  }
+  return EmojiPicker ? <EmojiPicker {...props} /> : <LoadingSpinner label={t('Loading emoji')} />
 }
 
 export function focusFirstButton(menu: HTMLElement | null) {
