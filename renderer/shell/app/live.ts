@@ -1,6 +1,5 @@
 import type { ThreadEvent, ThreadEventType } from '#common/records/thread-event.ts'
 import { createMessageNotifier } from '#renderer/conversations/notifications/message-notifier.ts'
-import { withDesktopLook } from '#renderer/conversations/notifications/notification-avatar.ts'
 import { isMainViewWatched } from '#renderer/conversations/notifications/page-attention.ts'
 import { connectEvents, watchEvents, watchUpdates } from '#renderer/data/events.ts'
 import { createMeetingFailureAlerts } from '#renderer/data/meeting-failure-alerts.ts'
@@ -88,7 +87,12 @@ export function followService(app: App) {
     return createMessageNotifier(
       user,
       api,
-      async (notification) => desktop?.notifyMessage?.(await withDesktopLook(notification)),
+      async (notification) => {
+        const { withDesktopLook } = await import(
+          '#renderer/conversations/notifications/notification-avatar.ts'
+        )
+        await desktop?.notifyMessage?.(await withDesktopLook(notification))
+      },
       {
         bots: () => get().storedBots,
         viewed: (bot) => conversationOnView(get()) === bot && isMainViewWatched(),

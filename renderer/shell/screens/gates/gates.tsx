@@ -1,9 +1,10 @@
-import { type ComponentType, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { desktop } from '#renderer/data/desktop.ts'
 import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
 import { app } from '#renderer/shell/app/app.ts'
 import { followService } from '#renderer/shell/app/live.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
+import { useLoaded } from '#renderer/shell/kit/use-loaded.ts'
 import { Auth } from '../sign-in/auth.tsx'
 import { DesktopBootError, WebBootError } from './boot-error.tsx'
 import { DeletionScreen } from './deletion-screen.tsx'
@@ -15,7 +16,8 @@ export function Gates() {
     (state) => state,
   )
   const [retry, setRetry] = useState(() => () => {})
-  const Shell = useShell(session !== null)
+  // Fetched while the gates are still asked: whoever only signs in doesn't wait for it.
+  const shell = useLoaded(() => import('../shell.tsx'), session !== null, setBootError)
 
   useEffect(() => {
     const endings = [app.desktopEvents.listen(), followService(app)]
@@ -39,17 +41,9 @@ export function Gates() {
   if (deletionPending) return <DeletionScreen onSignOut={() => void app.session.signOut()} />
   if (!workspaceReady) return <LoadingScreen />
   if (!setupReady) return <WorkspaceSetup key={session.user.id} onReady={app.finishSetup} />
-  return Shell ? <Shell key={session.user.id} /> : <LoadingScreen />
+  return shell ? <shell.Shell key={session.user.id} /> : <LoadingScreen />
 }
 
-/** Fetches the shell while the gates are still asked: whoever only signs in doesn't wait for it. */
-function useShell(isNeeded: boolean) {
-  const [Shell, setShell] = useState<ComponentType>()
-  useEffect(() => {
-    if (!isNeeded) return
-    import('../shell.tsx')
-      .then((loaded) => setShell(() => loaded.Shell))
-      .catch((bootError: unknown) => app.set({ bootError }))
-  }, [isNeeded])
-  return Shell
+function setBootError(bootError: unknown) {
+  app.set({ bootError })
 }

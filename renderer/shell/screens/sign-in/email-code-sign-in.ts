@@ -28,6 +28,9 @@ type State = {
   resendAfter: Readonly<Record<string, number>>
 }
 
+/** The field for a code is fetched with the first one: whoever is signed in never needs it. */
+export const loadCodeInput = () => import('./code-input.tsx')
+
 const codeLength = 6
 const waitBetweenCodes = 60_000
 
@@ -63,10 +66,10 @@ export function createEmailCodeSignIn({ client, initialCode, onSignedIn, onCodeC
     if (getState().request !== 'none' || (getState().resendAfter[address] ?? 0) > Date.now()) return
     setState({ request: 'sending', error: undefined, notice: undefined })
     try {
-      const { error } = await client.auth.signInWithOtp({
-        email: address,
-        options: { shouldCreateUser: true },
-      })
+      const [{ error }] = await Promise.all([
+        client.auth.signInWithOtp({ email: address, options: { shouldCreateUser: true } }),
+        loadCodeInput(),
+      ])
       if (error) throw error
       const now = Date.now()
       onCodeChange({ email: address, sentAt: now })

@@ -5,11 +5,12 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Translated } from '#renderer/data/translated.tsx'
 import { BrandLogo } from '#renderer/shell/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
-import { CodeInput } from './code-input.tsx'
+import { useLoaded } from '#renderer/shell/kit/use-loaded.ts'
 import {
   createEmailCodeSignIn,
   type EmailCodeOptions,
   isWholeCode,
+  loadCodeInput,
   secondsToWait,
 } from './email-code-sign-in.ts'
 import { LegalNotice } from './legal-notice.tsx'
@@ -26,6 +27,7 @@ export function EmailCode(options: EmailCodeOptions) {
   const input = useRef<HTMLInputElement>(null)
   const busy = request !== 'none'
   const wait = secondsToWait(state)
+  const field = useLoaded(loadCodeInput, step === 'code', signIn.backToEmail)
   useVisibleHeight(page)
 
   useEffect(() => {
@@ -34,11 +36,12 @@ export function EmailCode(options: EmailCodeOptions) {
   }, [signIn])
 
   // Whenever the screen waits for the user, typing goes to its field and replaces a refused code.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field for the code may come later than its step.
   useEffect(() => {
     if (busy) return
     input.current?.focus()
     if (step === 'code') input.current?.select()
-  }, [step, busy])
+  }, [step, busy, field])
 
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -86,13 +89,15 @@ export function EmailCode(options: EmailCodeOptions) {
               />
             </label>
           ) : (
-            <CodeInput
-              ref={input}
-              value={code}
-              disabled={busy}
-              onChange={signIn.changeCode}
-              onComplete={signIn.verifyCode}
-            />
+            field && (
+              <field.CodeInput
+                ref={input}
+                value={code}
+                disabled={busy}
+                onChange={signIn.changeCode}
+                onComplete={signIn.verifyCode}
+              />
+            )
           )}
           {error && (
             <p className="error-line" role="alert">
