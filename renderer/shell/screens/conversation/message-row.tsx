@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useDeferredValue } from 'react'
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
@@ -87,7 +87,9 @@ function isLocal(message: ChatMessage) {
 
 function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
   const latest = useLatestConversation()
-  if (isLocal(message)) return null
+  // The text comes first; what can be done with it follows when the page has a moment.
+  const isDue = useDeferredValue(true, false)
+  if (!isDue || isLocal(message)) return null
   return (
     <MessageActions
       message={message}
