@@ -20,19 +20,21 @@ const rows: { name: string; aim: number; measure: (program: Program) => Promise<
   { name: 'JavaScript before a usable chat', aim: 1.35, measure: measureChatScripts },
 ]
 
+// Figures inform; what can't be measured fails no command that runs this one.
+process.on('exit', () => {
+  process.exitCode = 0
+})
+
 const program = await openProgram()
 try {
   for (const { name, aim, measure } of rows) {
     const { program: taken, yardstick, unit } = await measure(program)
     const ratio = taken / yardstick
-    const values = `${taken.toFixed(1)} ${unit} beside ${yardstick.toFixed(1)} ${unit}`
-    console.log(
-      `${`${name}, ${values}`.padEnd(92)} ${ratio.toFixed(2)}  aim ${aim}  ${ratio <= aim ? 'ok' : 'short'}`,
-    )
+    const label = `${name}, ${taken.toFixed(1)} ${unit} beside ${yardstick.toFixed(1)} ${unit}`
+    console.log(`${label.padEnd(92)} ${ratio.toFixed(2)}  aim ${aim}  ${ratio <= aim ? 'ok' : 'short'}`)
+    // The next figure has the computer for itself.
+    await Promise.all(program.browser.contexts().map((context) => context.close()))
   }
-} catch (error) {
-  // A figure that can't be taken stops the rest, but no command that runs this one.
-  console.error(error)
 } finally {
   await program.close()
 }
