@@ -55,7 +55,7 @@ test.each([
   expect(await page.getByText('Luna').count()).toBe(0)
 })
 
-test('after a reload, a conversation shows from the device before its own request is answered', async () => {
+test('after a reload, bots and a conversation show from the device before the service answers', async () => {
   const { service, openPage } = await startWebApp()
   const page = await openPage()
   await signIn(page, service)
@@ -65,11 +65,15 @@ test('after a reload, a conversation shows from the device before its own reques
   await newest.waitFor()
 
   const { id } = service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Wren') ?? {}
-  service.next(`GET /bots/${id}/messages`, { hold: true })
+  // The page that is left may still ask, too.
+  service.next('GET /bots', { hold: true }, 5)
+  service.next(`GET /bots/${id}/messages`, { hold: true }, 5)
   await page.reload()
   await wren.click()
   await newest.waitFor()
-  const asked = service.requests().filter(({ path }) => path.includes(`/bots/${id}/messages`))
-  expect(asked.at(-1)?.status).toBeUndefined()
+  for (const route of ['/bots', `/bots/${id}/messages`]) {
+    const asked = service.requests().filter(({ path }) => path.split('?', 1)[0]?.endsWith(route))
+    expect(asked.at(-1)?.status).toBeUndefined()
+  }
   service.release()
 })

@@ -58,6 +58,8 @@ export function startTestApp({
     uploadChatAttachment: vi.fn(async () => ({}) as never),
     onMessageAccepted: () => () => {},
     closeBrowser: async () => {},
+    readBotList: async () => undefined,
+    writeBotList: vi.fn(),
     clearCaches: vi.fn(),
     desktop: undefined,
     desktopSetupComplete: () => true,

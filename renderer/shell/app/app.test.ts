@@ -123,6 +123,57 @@ describe('the bot list', () => {
     expect(app.get().storedBots.map(({ id }) => id)).toEqual(['penny', 'new'])
   })
 
+  describe('from before a reload', () => {
+    const lists: Record<string, Bot[]> = { ada: [bot('hidden', { hidden: true }), bot('penny'), bot('rex')] }
+    const services = { readBotList: async (owner: string) => lists[owner] }
+
+    /** Signs in to a service that passes the gates and keeps the list back. */
+    async function waitForList(owner: string, selected: string | null = null) {
+      const { app, answers } = startTestApp({ services })
+      const list = Promise.withResolvers<Bot[]>()
+      answers['GET /bots'] = () => list.promise
+      app.session.acceptSession(sessionOf(owner))
+      app.set({ selected })
+      const refreshed = app.botList.refresh()
+      expect(app.get().storedBots).toEqual([])
+      await vi.waitFor(() => expect(app.get().workspaceReady).toBe(true))
+      return { app, list, refreshed }
+    }
+
+    test.each([
+      { opened: null, selected: 'penny', afterwards: 'rex' },
+      { opened: 'new', selected: 'new', afterwards: 'new' },
+    ])(
+      'shows before the service answers, with $selected selected',
+      async ({ opened, selected, afterwards }) => {
+        const { app, list, refreshed } = await waitForList('ada', opened)
+        expect(app.get()).toMatchObject({ storedBots: lists.ada, botsLoaded: true, selected })
+        const answer = [bot('rex'), bot('new')]
+        list.resolve(answer)
+        await refreshed
+        expect(app.get()).toMatchObject({ storedBots: answer, selected: afterwards })
+        expect(app.services.writeBotList).toHaveBeenCalledWith('ada', answer)
+      },
+    )
+
+    test('shows to nobody else', async () => {
+      const { app } = await waitForList('ben')
+      expect(app.get()).toMatchObject({ storedBots: [], botsLoaded: false, selected: null })
+
+      const late = Promise.withResolvers<Bot[]>()
+      const { app: shared } = startTestApp({
+        services: { readBotList: (owner) => (owner === 'ada' ? late.promise : Promise.resolve([])) },
+      })
+      shared.session.acceptSession(sessionOf('ada'))
+      void shared.botList.refresh()
+      await vi.waitFor(() => expect(shared.get().workspaceReady).toBe(true))
+      shared.session.acceptSession(sessionOf('ben'))
+      late.resolve([bot('penny')])
+      await late.promise
+      expect(shared.get().storedBots).toEqual([])
+    })
+  })
+
   test('puts refreshed bots in their place', () => {
     const bots = [
       bot('pinned', { pinned: true }),

@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
 import { api } from '#renderer/data/api.ts'
+import { clearBotLists, readBotList, writeBotList } from '#renderer/data/bot-list-cache.ts'
 import { clearChatOwner } from '#renderer/data/chat-history.ts'
 import { apiBase, initialize, onSession, supabase } from '#renderer/data/client.ts'
 import { closeBrowser } from '#renderer/data/cloud-computer.ts'
@@ -30,7 +31,10 @@ export const app = createApp({
   uploadChatAttachment,
   onMessageAccepted,
   closeBrowser,
+  readBotList,
+  writeBotList,
   clearCaches(keyPrefix) {
+    void clearBotLists(keyPrefix)
     void clearChatOwner(keyPrefix)
     void clearLibraryOwner(keyPrefix)
   },

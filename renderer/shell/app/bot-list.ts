@@ -19,23 +19,29 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
 
   /** Refreshes every bot, or only those with the given ids. */
   async function refresh(ids?: string[]): Promise<void> {
-    if (isDeleting) return
+    const account = owner()
+    if (isDeleting || !account) return
     if (flight) {
       followUp = ids && followUp !== 'full' ? new Set([...(followUp ?? []), ...ids]) : 'full'
       return
     }
     const ticket = Symbol('refresh')
-    const account = owner()
+    const remembered = get().botsLoaded ? undefined : services.readBotList(account)
     flight = ticket
     created = []
     try {
       const goesOn = await options.firstRunChecks({ isFull: !ids, isDeleting: () => isDeleting })
       if (!goesOn || owner() !== account) return
       set({ workspaceReady: true })
+      void remembered?.then((bots) => owner() === account && showRemembered(bots))
       const answer = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
       if (owner() !== account) return
-      if (ids) set(({ storedBots }) => ({ storedBots: mergeBots(storedBots, ids, answer), botsLoaded: true }))
-      else takeFullList(answer)
+      if (ids) {
+        set(({ storedBots }) => ({ storedBots: mergeBots(storedBots, ids, answer), botsLoaded: true }))
+      } else {
+        takeFullList(answer)
+        services.writeBotList(account, answer)
+      }
     } finally {
       // After a change of account a newer flight has taken this one's place.
       if (flight === ticket) {
@@ -47,6 +53,12 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
     }
   }
 
+  /** The list from before a reload stands in until the service has answered. */
+  function showRemembered(bots: Bot[] = []) {
+    if (get().botsLoaded || !bots.length) return
+    set({ storedBots: bots, botsLoaded: true, selected: get().selected ?? firstVisible(bots) })
+  }
+
   function takeFullList(answer: Bot[]) {
     const storedBots = [...answer, ...created.filter(({ id }) => !answer.some((bot) => bot.id === id))]
     const { selected } = get()
@@ -54,7 +66,7 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
     set({
       storedBots,
       botsLoaded: true,
-      selected: keepsSelection ? selected : (storedBots.find(({ hidden }) => !hidden)?.id ?? null),
+      selected: keepsSelection ? selected : firstVisible(storedBots),
     })
   }
 
@@ -86,6 +98,10 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
   }
 
   return { refresh, addBot, changeBot, setDeleting, reset }
+}
+
+function firstVisible(bots: readonly Bot[]) {
+  return bots.find(({ hidden }) => !hidden)?.id ?? null
 }
 
 /** Puts refreshed bots into the list: pinned ones first, then the most recently active. */

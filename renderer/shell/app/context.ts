@@ -30,6 +30,9 @@ export type AppServices = {
   uploadChatAttachment: typeof uploadChatAttachment
   onMessageAccepted: (listener: (entry: OutboxEntry) => void) => () => void
   closeBrowser: () => Promise<unknown>
+  /** The account's last full list of bots, as this device remembers it. */
+  readBotList: (owner: string) => Promise<Bot[] | undefined>
+  writeBotList: (owner: string, bots: Bot[]) => unknown
   /** Forgets what the device holds of an account. */
   clearCaches: (keyPrefix: string) => void
   desktop: ServedDesktopBridge | undefined
