@@ -17,6 +17,7 @@ export const {
   initialize,
   onSession,
   supabase,
+  readSession,
   requestApi,
   onApiRecovery,
   backendFetch,

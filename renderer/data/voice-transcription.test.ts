@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { Session } from './client.ts'
 import { createVoiceTranscription } from './voice-transcription.ts'
 
 const heard = (transcript: unknown) =>
@@ -6,11 +7,10 @@ const heard = (transcript: unknown) =>
 
 function setUp(answer: () => Response, signedIn = true) {
   const fetch = vi.fn(async (_input: RequestInfo | URL, _init?: RequestInit) => answer())
-  const session = signedIn ? { access_token: 'token' } : null
   const transcribe = createVoiceTranscription({
     initialize: async () => null,
     serviceAddresses: () => ({ voiceProxy: 'http://voice/listen', publicKey: 'key' }) as never,
-    supabase: () => ({ auth: { getSession: async () => ({ data: { session }, error: null }) } }) as never,
+    readSession: async () => (signedIn ? ({ access_token: 'token' } as Session) : null),
     fetch,
   })
   return {

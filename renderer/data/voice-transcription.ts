@@ -1,4 +1,4 @@
-import { initialize, serviceAddresses, supabase } from './client.ts'
+import { initialize, readSession, serviceAddresses } from './client.ts'
 import { t } from './texts.ts'
 
 const largestRecording = 25 * 1024 * 1024
@@ -6,27 +6,26 @@ const timeout = 125_000
 
 type Client = {
   initialize: typeof initialize
+  readSession: typeof readSession
   serviceAddresses: typeof serviceAddresses
-  supabase: typeof supabase
 }
 
 type Options = Client & { fetch: typeof fetch }
 
-export function createVoiceTranscription({ initialize, serviceAddresses, supabase, fetch }: Options) {
+export function createVoiceTranscription({ initialize, readSession, serviceAddresses, fetch }: Options) {
   /** Turns a WebM recording into text. */
   return async function transcribeVoice(audio: Blob, signal: AbortSignal) {
     await initialize()
     if (!audio.size) throw new Error(t('No audio recorded. Please try again.'))
     if (audio.size > largestRecording) throw new Error(t('Recording is too large. Try a shorter message.'))
-    const { data, error } = await supabase().auth.getSession()
-    if (error) throw error
-    if (!data.session) throw new Error(t('Sign in to transcribe voice input.'))
+    const session = await readSession()
+    if (!session) throw new Error(t('Sign in to transcribe voice input.'))
 
     const { voiceProxy, publicKey } = serviceAddresses()
     const answer = await fetch(`${voiceProxy}?model=nova-3&punctuate=true&smart_format=true`, {
       method: 'POST',
       headers: {
-        Authorization: `Bearer ${data.session.access_token}`,
+        Authorization: `Bearer ${session.access_token}`,
         apikey: publicKey,
         'Content-Type': 'audio/webm',
       },
@@ -54,7 +53,7 @@ function readTranscript(answer: unknown) {
 
 export const transcribeVoice = createVoiceTranscription({
   initialize,
+  readSession,
   serviceAddresses,
-  supabase,
   fetch: (input, init) => globalThis.fetch(input, init),
 })

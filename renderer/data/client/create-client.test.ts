@@ -142,6 +142,21 @@ test('starts signed out when the auth service refuses the session', async () => 
   expect(storedSession()).toBeNull()
 })
 
+test('tells people of an outage when a session can’t be renewed', async () => {
+  vi.useFakeTimers()
+  const { initialize, requestApi, chatTransport } = startClient({
+    session: sessionOf('ada'),
+    config: { runtime_url: 'http://runtime' },
+    answer: (url) => (url.includes('/token') ? new Response('', { status: 503 }) : undefined),
+  })
+  await initialize()
+  vi.setSystemTime(Date.now() + 7_200_000)
+  for (const send of [() => requestApi('/bots'), () => chatTransport('ada')?.fetch('http://runtime/x')]) {
+    const { error } = await outlast(Promise.resolve(send()))
+    expect(error).toMatchObject({ name: 'NetworkError', message: BACKEND_CONNECTION_ERROR })
+  }
+})
+
 test('tells listeners who is signed in', async () => {
   const { initialize, onSession, supabase } = startClient({ session: sessionOf('ada') })
   const owners: unknown[] = []

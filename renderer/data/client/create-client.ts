@@ -107,10 +107,9 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     return backend
   }
 
+  /** The current session; null when signed out. */
   async function readSession() {
-    const { data, error } = await supabase().auth.getSession()
-    if (error) throw error
-    return data.session
+    return sessionIn(await supabase().auth.getSession())
   }
 
   async function requestApi<Answer = unknown>(
@@ -124,8 +123,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     await initialize()
     const read = await supabase().auth.getSession()
     signal?.throwIfAborted()
-    if (read.error) throw read.error
-    const current = read.data.session
+    const current = sessionIn(read)
     const owner = current?.user.id
     if (expectedOwner !== undefined && expectedOwner !== owner) throw new Error('Account changed')
 
@@ -200,6 +198,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     initialize,
     onSession,
     supabase,
+    readSession,
     requestApi,
     onApiRecovery,
     backendFetch,
@@ -217,10 +216,17 @@ export type Client = ReturnType<typeof createClient>
 
 /** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
 async function restoreSession(backend: SupabaseClient) {
-  const { data, error } = await backend.auth.getSession()
-  if (error?.name === 'AuthRetryableFetchError') throw connectionError(error)
+  const read = await backend.auth.getSession()
+  return isOutage(read.error) ? sessionIn(read) : read.data.session
+}
+
+/** What the auth client read. Of an outage it tells no more than the status, so people get our own words for it. */
+function sessionIn({ data, error }: Awaited<ReturnType<SupabaseClient['auth']['getSession']>>) {
+  if (error) throw isOutage(error) ? connectionError(error) : error
   return data.session
 }
+
+const isOutage = (error: Error | null) => error?.name === 'AuthRetryableFetchError'
 
 async function readRefusal(answer: Response) {
   const body = await answer.json().catch(() => ({ detail: answer.statusText }))
