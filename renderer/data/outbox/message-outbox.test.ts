@@ -32,10 +32,14 @@ function startService() {
   return service
 }
 
-function openPage(service: ReturnType<typeof startService>, name: string) {
+function openPage(
+  service: ReturnType<typeof startService>,
+  name: string,
+  storage = browserOutboxStorage<OutboxEntry>(name),
+) {
   const accepted = vi.fn()
   const outbox = createMessageOutbox({
-    storage: browserOutboxStorage(name),
+    storage,
     async deliver(entry, beforeNativeSubmit) {
       if (entry.path !== '/insights') await beforeNativeSubmit()
       service.sent.push(entry.id)
@@ -187,6 +191,28 @@ it('shows nobody the messages of another user, and goes on with them at their ne
   await outbox.setOwner('ada')
   await expect.poll(states).toEqual({ 2: 'accepted' })
   expect(service.sent).toEqual(['1', '2'])
+})
+
+it('lists a message once when its user leaves and comes back while it is being stored', async () => {
+  const storage = browserOutboxStorage<OutboxEntry>(device)
+  const stored = Promise.withResolvers<void>()
+  const confirmed = Promise.withResolvers<void>()
+  const put = async (entry: OutboxEntry) => {
+    await storage.put(entry)
+    stored.resolve()
+    await confirmed.promise
+  }
+  const { outbox, states } = openPage(service, device, { ...storage, put })
+  await outbox.setOwner('ada')
+  const queued = outbox.enqueue('ada', bot('a'), message('1'))
+  await stored.promise
+  void outbox.setOwner(null)
+  await outbox.setOwner('ada')
+  confirmed.resolve()
+  await queued
+  await expect.poll(states).toEqual({ 1: 'accepted' })
+  expect(outbox.getSnapshot()).toHaveLength(1)
+  expect(service.sent).toEqual(['1'])
 })
 
 it('counts a message as delivered even if a listener throws or its record cannot be removed', async () => {

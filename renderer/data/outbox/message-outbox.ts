@@ -134,7 +134,10 @@ export function createMessageOutbox({
       nativeAttempted: false,
     }
     await storage.put(entry)
-    requireOwner(user)
+    await listedFor(user)
+    // Who left and came back meanwhile may have had it loaded already.
+    const loaded = listed(entry)
+    if (loaded) return loaded
     entries = [...entries, entry]
     return entry
   }
