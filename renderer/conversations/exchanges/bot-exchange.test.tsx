@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ExchangeMessage, ExchangePage } from '#common/records/exchange-message.ts'
 import { mount } from '#renderer/mount.test-support.ts'
@@ -87,7 +87,10 @@ test('tells of a failure until the next reload succeeds', async () => {
   expect(document.querySelector('[role="alert"]')).toBeNull()
 })
 
-test('links open where they belong; Escape leaves', async () => {
+test('links open where they belong; Escape leaves the exchange and nothing else', async () => {
+  const shortcut = vi.fn(({ defaultPrevented }: Event) => defaultPrevented)
+  window.addEventListener('keydown', shortcut)
+  onTestFinished(() => window.removeEventListener('keydown', shortcut))
   await nextPage({
     messages: [say(1, '[Plan](meeting:m1) [Run](javascript:alert(1)) [Site](https://example.com/)')],
     older_cursor: null,
@@ -103,4 +106,5 @@ test('links open where they belong; Escape leaves', async () => {
   open.mockRestore()
   await userEvent.keyboard('{Escape}')
   expect(onClose).toHaveBeenCalledOnce()
+  expect(shortcut).toHaveReturnedWith(true)
 })

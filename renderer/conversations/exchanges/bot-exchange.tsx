@@ -60,12 +60,16 @@ export function BotExchange({ bots, botId, peer, owner, onOpen, onClose, mobile 
   }, [messages])
 
   const leaveByKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key === 'Escape' && !event.defaultPrevented) onClose()
+    if (event.key !== 'Escape' || event.defaultPrevented) return
+    // One key takes back one thing: what the window's own shortcuts would close stays open.
+    event.preventDefault()
+    onClose()
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => leaveByKey(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
+    // Before the window's listeners, after those of whatever is open above the exchange.
+    document.addEventListener('keydown', listener)
+    return () => document.removeEventListener('keydown', listener)
   }, [])
 
   function watchPlace() {
