@@ -16,21 +16,26 @@ const entry = (name: string) => page.getByRole('button', { name, exact: false })
 const names = () =>
   [...document.querySelectorAll('.bot-list li:not([inert]) .name')].map(({ textContent }) => textContent)
 
+let changeBot: (id: string, fields: Partial<Bot>) => void
+
 async function showList(start: Bot[], drafts: Record<string, string> = {}) {
   await storeBots(api, start)
   mount(
     <Shell start={start}>
-      {(list) => (
-        <BotList
-          {...list}
-          selected={idOf('Bea')}
-          drafts={drafts}
-          avatar={() => null}
-          onSelect={onSelect}
-          onError={onError}
-          onNew={() => {}}
-        />
-      )}
+      {(list) => {
+        changeBot = list.onChange
+        return (
+          <BotList
+            {...list}
+            selected={idOf('Bea')}
+            drafts={drafts}
+            avatar={() => null}
+            onSelect={onSelect}
+            onError={onError}
+            onNew={() => {}}
+          />
+        )
+      }}
     </Shell>,
   )
 }
@@ -77,7 +82,11 @@ test('pins and marks only what the service accepted', async () => {
 
   await choose('Bea', 'Pin')
   await expect.poll(names).toEqual(['Bea', 'Ann'])
-  await expect.poll(() => document.activeElement?.textContent).toBe('Bea')
+  expect(document.activeElement?.textContent).toBe('Bea')
+  // Another device unpins it.
+  changeBot(idOf('Bea'), { pinned: false })
+  await expect.poll(names).toEqual(['Ann', 'Bea'])
+  expect(document.activeElement?.textContent).toContain('BeaNew conversation')
   await choose('Ann', 'Mark as Unread')
   await expect.element(page.getByLabelText('Unread activity')).toBeVisible()
   await choose('Ann', 'Mark as Read')

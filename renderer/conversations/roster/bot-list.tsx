@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import type { Bot } from '#common/records/bot.ts'
 import { api } from '#renderer/data/api.ts'
@@ -69,19 +69,19 @@ export function BotList({
   const mark = (bot: Bot, unread: 0 | 1) =>
     change(bot, api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST'), { unread })
 
-  async function pin(bot: Bot) {
+  function pin(bot: Bot) {
     const fields = { pinned: !bot.pinned }
-    await change(bot, api(requestPath('bots', bot.id), 'PATCH', fields), fields)
-    requestAnimationFrame(() => keepFocus(bot.id))
+    return change(bot, api(requestPath('bots', bot.id), 'PATCH', fields), fields)
   }
 
-  /** A bot that changes groups gets a new button, and the old one takes the focus with it. */
-  function keepFocus(id: string) {
-    if (document.activeElement !== document.body) return
+  // A bot that changes groups gets a new button, and the old one would take the focus with it.
+  const focused = useRef<string | null>(null)
+  useLayoutEffect(() => {
+    if (focused.current === null || document.activeElement !== document.body) return
     const buttons = list.current?.querySelectorAll<HTMLElement>('li:not([inert]) > button')
-    const moved = [...(buttons ?? [])].find(({ dataset }) => dataset.bot === id)
+    const moved = [...(buttons ?? [])].find(({ dataset }) => dataset.bot === focused.current)
     moved?.focus({ preventScroll: true })
-  }
+  })
 
   function select(bot: Bot) {
     onSelect(bot.id)
@@ -123,6 +123,12 @@ export function BotList({
       onClick: () => select(bot),
       onContextMenu: openMenu,
       onKeyDown: openMenu,
+      onFocus: () => {
+        focused.current = bot.id
+      },
+      onBlur: () => {
+        focused.current = null
+      },
     } as const
   }
 
