@@ -24,6 +24,7 @@ function startService() {
     accepted: new Set<string>(),
     lookups: [] as string[],
     answer: async (_entry: OutboxEntry): Promise<unknown> => undefined,
+    lookup: async () => {},
     take(entry: OutboxEntry) {
       service.accepted.add(entry.id)
       return { accepted: true, run_id: `run of ${entry.id}` }
@@ -48,6 +49,7 @@ function openPage(
     },
     async reconcile({ id }) {
       service.lookups.push(id)
+      await service.lookup()
       return service.accepted.has(id) ? { accepted: true, run_id: `run of ${id}` } : null
     },
     clientContext,
@@ -77,14 +79,17 @@ it('sends one message at a time to each bot, in order, and to all bots at once',
   const { outbox, states } = await signedIn()
   const gate = Promise.withResolvers<void>()
   service.answer = ({ id }) => (id === 'a1' ? gate.promise : Promise.resolve())
-  for (const id of ['a1', 'a2', 'b1']) await outbox.enqueue('ada', bot(id.slice(0, 1)), message(id))
-  await expect.poll(states).toEqual({ a1: 'pending', a2: 'pending', b1: 'accepted' })
-  expect(service.sent).toEqual(['a1', 'b1'])
+  const ids = ['a1', 'a2', 'b1', 'b2']
+  await Promise.all(ids.map((id) => outbox.enqueue('ada', bot(id.slice(0, 1)), message(id))))
+  await expect.poll(states).toEqual({ a1: 'pending', a2: 'pending', b1: 'accepted', b2: 'accepted' })
+  expect(service.sent).toEqual(['a1', 'b1', 'b2'])
+  // No pause was needed for that.
+  expect(vi.getTimerCount()).toBe(0)
 
   gate.resolve()
-  await expect.poll(states).toEqual({ a1: 'accepted', a2: 'accepted', b1: 'accepted' })
+  await expect.poll(states).toEqual({ a1: 'accepted', a2: 'accepted', b1: 'accepted', b2: 'accepted' })
   outbox.reconcile(bot('a'), ['a1', 'b1'])
-  expect(states()).toEqual({ a2: 'accepted', b1: 'accepted' })
+  expect(states()).toEqual({ a2: 'accepted', b1: 'accepted', b2: 'accepted' })
 })
 
 it('sends an id once however often it is given, and answers everybody', async () => {
@@ -150,7 +155,11 @@ it.each([
   if (taken) return
 
   expect(outbox.getSnapshot()[0]?.nativeAttempted).toBe(true)
+  // What the user asked for holds until the runtime can be asked.
+  service.lookup = vi.fn(async () => {}).mockRejectedValueOnce(new Error('offline'))
   await outbox.retry('1')
+  await expect.poll(vi.getTimerCount).toBe(1)
+  vi.advanceTimersByTime(1_000)
   await expect.poll(states).toEqual({ 1: 'accepted' })
   expect(service.sent).toEqual(['1'])
 })
