@@ -135,6 +135,8 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     handleKeyDown,
     handlePaste,
     handleDOMEvents: {
+      // The editor would keep the key that takes back a reply or closes the details.
+      keydown: (_view, { key }) => key === 'Escape' && !store.getState().menu,
       // Whoever takes files dropped on the window takes these too.
       drop: (_view, { dataTransfer }) => Boolean(dataTransfer?.files.length),
       // The browser would scroll the page to a field that it focuses itself.

@@ -86,6 +86,18 @@ test('a bot is named by typing, and Enter sends only once no menu is open', asyn
   expect(draft()).toBe(`Ask a@b ${chip(bot)} about it\nnow #no such meeting`)
 })
 
+test('Escape closes a menu first, and then is for what lies around the field', async () => {
+  const taken: boolean[] = []
+  const listen = ({ defaultPrevented }: Event) => taken.push(defaultPrevented)
+  compose()
+  await userEvent.keyboard('Ask @')
+  await expect.element(page.getByRole('listbox')).toBeVisible()
+  addEventListener('keydown', listen)
+  onTestFinished(() => removeEventListener('keydown', listen))
+  await userEvent.keyboard('{Escape}{Escape}')
+  expect(taken).toEqual([true, false])
+})
+
 test('a meeting is referred to with the arrow keys, and opened from its chip', async () => {
   const { draft, onOpen } = compose()
   await userEvent.keyboard('#')
