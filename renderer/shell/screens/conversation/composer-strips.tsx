@@ -32,7 +32,9 @@ export function ComposerStrips({ bot }: { bot: Bot }) {
       {replyPreview && (
         <Strip isClosing={!reply} onCancel={() => cancel({ reply: null })}>
           <strong>{t('Replying')}</strong>
-          <ReplyPreview content={replyPreview.content} />
+          <span>
+            <ReplyPreview content={replyPreview.content} />
+          </span>
         </Strip>
       )}
     </>
