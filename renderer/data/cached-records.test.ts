@@ -21,6 +21,16 @@ it('keeps the records saved last, also for the next page', async () => {
   ])
 })
 
+it('still takes new records after the clock was set back', async () => {
+  const records = createCachedRecords<{ text: string }>(options(2))
+  const now = vi.spyOn(Date, 'now').mockReturnValue(2_000)
+  for (const key of ['a', 'b']) await records.put(key, { text: key })
+  now.mockReturnValue(1_000)
+  for (const key of ['c', 'd']) await records.put(key, { text: key })
+  const left = await Promise.all(['a', 'b', 'c', 'd'].map(records.get))
+  expect(left.map((record) => record?.text)).toEqual([undefined, undefined, 'c', 'd'])
+})
+
 it('forgets one record, or all whose key starts alike', async () => {
   const records = createCachedRecords<{ text: string }>(options())
   for (const key of ['api:ada:1', 'api:ada:2', 'api:adam:1', 'api:ben:1'])

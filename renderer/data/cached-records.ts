@@ -44,8 +44,12 @@ export function createCachedRecords<Fields extends object>({ database, store, li
     },
     put: (key: string, fields: Fields) =>
       change(async (records) => {
-        await records.put({ ...fields, saved: Date.now() }, key)
-        const oldestFirst = await records.index('saved').getAllKeys()
+        const bySaved = records.index('saved')
+        // Later than all others, also after the clock was set back.
+        const newest = await bySaved.openKeyCursor(null, 'prev')
+        const saved = Math.max(Date.now(), newest ? Number(newest.key) + 1 : 0)
+        await records.put({ ...fields, saved }, key)
+        const oldestFirst = await bySaved.getAllKeys()
         const dropped = oldestFirst.slice(0, Math.max(0, oldestFirst.length - limit))
         await Promise.all(dropped.map((each) => records.delete(each)))
       }),
