@@ -34,13 +34,24 @@ it('updates what is stored and brings nothing back that was removed', async () =
   expect(await storage.read(key)).toBeUndefined()
 })
 
-it('opens the database again after a failed opening', async () => {
+it.each([
+  [
+    'fails',
+    () => {
+      const request = { error: new Error('Disk is full') } as unknown as IDBOpenDBRequest
+      queueMicrotask(() => request.onerror?.(new Event('error')))
+      return request
+    },
+  ],
+  [
+    'is refused',
+    () => {
+      throw new Error('Disk is full')
+    },
+  ],
+])('opens the database again after an opening that %s', async (_, fail) => {
   const storage = browserOutboxStorage<Entry>(freshName())
-  const open = vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
-    const request = { error: new Error('Disk is full') } as unknown as IDBOpenDBRequest
-    queueMicrotask(() => request.onerror?.(new Event('error')))
-    return request
-  })
+  const open = vi.spyOn(indexedDB, 'open').mockImplementationOnce(fail)
   await expect(storage.load('ada')).rejects.toThrow('Disk is full')
   expect(await storage.load('ada')).toEqual([])
   open.mockRestore()

@@ -19,6 +19,9 @@ export function browserOutboxStorage<Entry extends QueueKey>(
   function connect() {
     connection ??= openDatabase(name, () => {
       connection = undefined
+    }).catch((error: unknown) => {
+      connection = undefined
+      throw error
     })
     return connection
   }
@@ -55,7 +58,7 @@ export function browserOutboxStorage<Entry extends QueueKey>(
   }
 }
 
-/** `lost` is called when there is no connection (any more): the next operation opens a new one. */
+/** `lost` is called when the browser has closed the connection: the next operation opens a new one. */
 function openDatabase(name: string, lost: () => void) {
   return new Promise<IDBDatabase>((resolve, reject) => {
     const opening = indexedDB.open(name, 1)
@@ -66,9 +69,6 @@ function openDatabase(name: string, lost: () => void) {
       opening.result.onclose = lost
       resolve(opening.result)
     }
-    opening.onerror = () => {
-      lost()
-      reject(opening.error)
-    }
+    opening.onerror = () => reject(opening.error)
   })
 }
