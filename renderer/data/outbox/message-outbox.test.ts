@@ -139,15 +139,7 @@ it.each([
   ['has it', true, 'accepted'],
   ['does not have it', false, 'failed'],
 ])('asks the runtime about a message that a reload interrupted: it %s', async (_, taken, state) => {
-  await browserOutboxStorage<OutboxEntry>(device).put({
-    owner: 'ada',
-    id: '1',
-    path: bot('a'),
-    body: { ...message('1'), client_context: clientContext() },
-    createdAt: new Date().toISOString(),
-    state: 'pending',
-    nativeAttempted: true,
-  })
+  await leaveWhileSending('1')
   if (taken) service.accepted.add('1')
   const { outbox, states } = await signedIn()
   await expect.poll(states).toEqual({ 1: state })
@@ -155,13 +147,69 @@ it.each([
   if (taken) return
 
   expect(outbox.getSnapshot()[0]?.nativeAttempted).toBe(true)
-  // What the user asked for holds until the runtime can be asked.
+  // What the user asked for holds until the runtime can be asked, and then for one time.
   service.lookup = vi.fn(async () => {}).mockRejectedValueOnce(new Error('offline'))
+  service.answer = () => Promise.reject(new Error('Connection lost'))
   await outbox.retry('1')
-  await expect.poll(vi.getTimerCount).toBe(1)
-  vi.advanceTimersByTime(1_000)
+  for (const sent of [[], ['1']]) {
+    await expect.poll(vi.getTimerCount).toBe(1)
+    expect(service.sent).toEqual(sent)
+    vi.runOnlyPendingTimers()
+  }
+  await expect.poll(states).toEqual({ 1: 'failed' })
+  service.answer = () => Promise.resolve()
+  await outbox.retry('1')
   await expect.poll(states).toEqual({ 1: 'accepted' })
-  expect(service.sent).toEqual(['1'])
+  expect(service.sent).toEqual(['1', '1'])
+})
+
+/** Leaves on the device what it holds while a message is on its way, as a reload would. */
+async function leaveWhileSending(id: string) {
+  const storage = browserOutboxStorage<OutboxEntry>(device)
+  const { outbox } = await signedIn()
+  let held: OutboxEntry | undefined
+  service.answer = async () => {
+    held = await storage.read({ owner: 'ada', id })
+    throw refusal(400)
+  }
+  await outbox.send('ada', bot('a'), message(id)).catch(() => {})
+  await outbox.setOwner(null)
+  if (held) await storage.put(held)
+  service.answer = async () => {}
+  service.sent.length = 0
+}
+
+it('keeps the order of messages over a reload, whatever the clock does', async () => {
+  const { outbox } = await signedIn()
+  service.answer = () => Promise.reject(refusal(429))
+  for (const id of ['c', 'a']) await outbox.enqueue('ada', bot('a'), message(id))
+  vi.setSystemTime(0)
+  await outbox.enqueue('ada', bot('a'), message('b'))
+  await expect.poll(vi.getTimerCount).toBe(1)
+  await outbox.setOwner(null)
+
+  service.answer = () => Promise.resolve()
+  service.sent.length = 0
+  await signedIn()
+  await expect.poll(() => service.sent).toEqual(['c', 'a', 'b'])
+})
+
+it('sends files without touching the composer’s own records, and lets go of their bytes', async () => {
+  const { outbox } = await signedIn()
+  const file = {
+    name: 'a.pdf',
+    mimeType: 'application/pdf',
+    size: 3,
+    path: 'ada/a.pdf',
+    blob: new Blob(['pdf']),
+  }
+  const given = { ...file }
+  service.answer = async ({ body }) => Object.assign(body.attachments?.[0] ?? {}, { workspace: '/w' })
+  await outbox.send('ada', bot('a'), { ...message('1'), attachments: [given] })
+  expect(given).toEqual(file)
+  const [sent] = outbox.getSnapshot()[0]?.body.attachments ?? []
+  expect(sent).toMatchObject({ name: 'a.pdf', workspace: '/w' })
+  expect(sent).not.toHaveProperty('blob')
 })
 
 it.each([bot('a'), '/insights'])('lets two tabs neither double nor fail a message to %s', async (path) => {
@@ -200,6 +248,28 @@ it('shows nobody the messages of another user, and goes on with them at their ne
   await outbox.setOwner('ada')
   await expect.poll(states).toEqual({ 2: 'accepted' })
   expect(service.sent).toEqual(['1', '2'])
+})
+
+it('shows nothing that was loaded for a user who has left, and loads again after a failure', async () => {
+  await leaveWhileSending('1')
+  const storage = browserOutboxStorage<OutboxEntry>(device)
+  const late = Promise.withResolvers<void>()
+  const load = vi.fn(storage.load).mockImplementationOnce(async (user) => {
+    await late.promise
+    return storage.load(user)
+  })
+  const { outbox, states } = openPage(service, device, { ...storage, load })
+  const left = outbox.setOwner('ada')
+  await outbox.setOwner('bob')
+  late.resolve()
+  await left
+  expect(states()).toEqual({})
+
+  load.mockRejectedValueOnce(new Error('Disk is full'))
+  await expect(outbox.setOwner('ada')).rejects.toThrow('Disk is full')
+  await expect(outbox.enqueue('ada', bot('a'), message('2'))).rejects.toThrow('Account changed')
+  await outbox.setOwner('ada')
+  expect(Object.keys(states())).toEqual(['1'])
 })
 
 it('lists a message once when its user leaves and comes back while it is being stored', async () => {
