@@ -48,7 +48,9 @@ test('leads the tab opened by the click to the page that the service answers', a
   expect(open).toHaveBeenCalledOnce()
   tab.close()
 
+  // One that the user has closed is replaced.
   open.mockReturnValue(null)
+  reserveTab(url, { closed: true } as never)
   await openExternal(url)
   expect(open).toHaveBeenCalledTimes(2)
 })

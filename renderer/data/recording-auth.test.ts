@@ -72,6 +72,17 @@ test('forgets a failed hand-over once the user has signed out', async () => {
   expect(tokens()).toEqual(['token-ada', null])
 })
 
+test('never hands over the token of a user who left while the session was read', async () => {
+  const { state, sync, tokens, setRecordingSession } = setUp(sessionOf('ada'))
+  setRecordingSession.mockRejectedValueOnce(new Error('Out'))
+  await sync(state.session)
+  state.isOut = true
+  vi.advanceTimersByTime(5_000)
+  await sync(sessionOf('bob'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(tokens()).toEqual(['token-ada', 'token-bob'])
+})
+
 test.each([
   ['ada', false, 'ada', 'token-ada'],
   ['ada', true, 'ada', 'refreshed'],

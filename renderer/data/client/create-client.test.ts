@@ -41,11 +41,12 @@ function startClient({
   const backend = `backend${++backends}`
   const storageKey = `sb-${backend}-auth-token`
   if (session) localStorage.setItem(storageKey, JSON.stringify(session))
+  const backendCreated = vi.fn(createBackend)
   const requests: { method: string; url: string; headers: Headers; body: unknown }[] = []
   const client = createClient({
     apiUrl: 'http://api',
     desktop,
-    createBackend,
+    createBackend: backendCreated,
     async fetch(input, init = {}) {
       const url = `${input}`
       requests.push({
@@ -60,7 +61,12 @@ function startClient({
       return json({ supabase_url: `http://${backend}.test`, supabase_anon_key: 'key', ...config })
     },
   })
-  return { ...client, requests, storedSession: () => localStorage.getItem(storageKey) }
+  return {
+    ...client,
+    requests,
+    createBackend: backendCreated,
+    storedSession: () => localStorage.getItem(storageKey),
+  }
 }
 
 /** Lets faked time pass until `work` has ended: the auth client repeats a failed refresh for half a minute. */
@@ -113,7 +119,7 @@ test.each<[string, () => Response]>([
 ])('keeps a user signed in while the auth service %s', async (_, answer) => {
   vi.useFakeTimers()
   let isOut = true
-  const { initialize, storedSession } = startClient({
+  const { initialize, storedSession, createBackend } = startClient({
     session: sessionOf('ada', { expired: true }),
     answer(url) {
       if (!url.includes('/token')) return undefined
@@ -128,6 +134,8 @@ test.each<[string, () => Response]>([
   isOut = false
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await outlast(initialize())).toMatchObject({ value: { access_token: 'renewed' } })
+  // Two of them would renew one session against each other.
+  expect(createBackend).toHaveBeenCalledOnce()
 })
 
 test('starts signed out when the auth service refuses the session', async () => {

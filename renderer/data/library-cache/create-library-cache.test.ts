@@ -58,6 +58,23 @@ it('asks once for all views of a key, and shows the last known value first on th
   expect(content.peek('b').data).toEqual(rows('b'))
 })
 
+it('never shows a stored value over a newer one', async () => {
+  const { database, open, answer, stored } = setUp()
+  open('a')
+  await answer(rows('old'))
+  expect(await stored('a')).toEqual(rows('old'))
+
+  const records = createCachedRecords<{ data: unknown }>({ database, store: 'libraries', limit: 100 })
+  const record = await records.get('a')
+  const late = Promise.withResolvers<typeof record>()
+  const cache = createLibraryCache({ records: { ...records, get: () => late.promise } })
+  cache.open('a', { load: async () => rows('new'), cacheFirst: false, changed() {} })
+  await vi.waitFor(() => expect(cache.peek('a').data).toEqual(rows('new')))
+  late.resolve(record)
+  await late.promise
+  expect(cache.peek('a').data).toEqual(rows('new'))
+})
+
 it('keeps what it has when a load fails, and tells why', async () => {
   const { open, answer, peek, refresh, load } = setUp()
   open('a')

@@ -91,9 +91,9 @@ it('goes on after a reload without making the preview again', async () => {
 })
 
 it('tries again after growing pauses until the service has the whole file', async () => {
-  const { queue, service } = await openQueue()
+  const { queue, service, prepare } = await openQueue()
   service.original = async () => ({ upload_status: 'pending' })
-  await expect(queue.enqueue('ada', 'b', file('plan.pdf'))).rejects.toThrow('Original is still uploading')
+  await expect(queue.enqueue('ada', 'b', file('odd.jpg'))).rejects.toThrow('Original is still uploading')
   for (const [tries, seconds] of [1, 2, 4, 8, 16, 32, 60, 60].entries()) {
     vi.advanceTimersByTime(seconds * 1000 - 1)
     expect(service.sent).toHaveLength(tries + 1)
@@ -101,6 +101,8 @@ it('tries again after growing pauses until the service has the whole file', asyn
     await expect.poll(() => service.sent.length).toBe(tries + 2)
     await expect.poll(vi.getTimerCount).toBe(1)
   }
+  // What this device can't make smaller it doesn't try again.
+  expect(prepare).toHaveBeenCalledOnce()
 })
 
 it('sends a refused file again only when something may have changed, and drops it for one that needs the room', async () => {
