@@ -67,7 +67,7 @@ export function GroupedReference({ group, owner, children, onOpen, onItem }: Gro
     <span
       onPointerEnter={({ pointerType }) => pointerType !== 'touch' && show()}
       onPointerLeave={hideSoon}
-      onFocus={({ target }) => target.matches(':focus-visible') && show()}
+      onFocus={({ target }) => (target.matches(':focus-visible') ? show() : clearTimeout(hiding.current))}
       onBlur={hideSoon}
       onKeyDown={(event) => {
         if (event.key !== 'Escape' || !place) return

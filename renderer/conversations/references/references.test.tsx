@@ -83,6 +83,10 @@ test('a group counts and previews what is left of it', async () => {
   await new Promise((resolve) => setTimeout(resolve, 200))
   await userEvent.click(page.getByRole('button', { name: 'Review' }))
   expect(onItem.mock.lastCall?.[0]).toMatchObject({ kind: 'meeting', id: 'm1', title: 'Review' })
+  await userEvent.keyboard('{Tab}')
+  // A slow press that takes the focus from the chip
+  await userEvent.click(page.getByRole('button', { name: 'Planning' }), { delay: 200 })
+  expect(onItem).toHaveBeenCalledTimes(2)
   await userEvent.click(chip)
   expect(onOpen).toHaveBeenCalledExactlyOnceWith({ kind: 'meetings', ids: ['m3', 'm1'] })
   await expect.element(page.getByRole('group', { name: '2 meetings preview' })).not.toBeInTheDocument()
