@@ -104,7 +104,11 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
       store.setState({ active: (active + (key === 'ArrowDown' ? 1 : -1) + count) % count })
     } else if (key === 'Enter' || (key === 'Tab' && !shiftKey && options[active])) {
       choose(view, options[active])
-    } else return false
+    } else {
+      // The focus goes on to something else, from where the menu's keys can't be reached.
+      if (key === 'Tab') dismiss()
+      return false
+    }
     return true
   }
 

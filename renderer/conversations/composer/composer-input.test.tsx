@@ -86,7 +86,7 @@ test('a bot is named by typing, and Enter sends only once no menu is open', asyn
   expect(draft()).toBe(`Ask a@b ${chip(bot)} about it\nnow #no such meeting`)
 })
 
-test('Escape closes a menu first, and then is for what lies around the field', async () => {
+test('a menu closes with Escape, which then is for what lies around the field, and when the focus leaves', async () => {
   const taken: boolean[] = []
   const listen = ({ defaultPrevented }: Event) => taken.push(defaultPrevented)
   compose()
@@ -96,6 +96,11 @@ test('Escape closes a menu first, and then is for what lies around the field', a
   onTestFinished(() => removeEventListener('keydown', listen))
   await userEvent.keyboard('{Escape}{Escape}')
   expect(taken).toEqual([true, false])
+
+  await userEvent.keyboard(' @')
+  await expect.element(page.getByRole('listbox')).toBeVisible()
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
 })
 
 test('a meeting is referred to with the arrow keys, and opened from its chip', async () => {
