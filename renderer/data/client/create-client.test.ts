@@ -165,8 +165,10 @@ test('tells people of an outage when a session can’t be renewed', async () => 
   }
 })
 
-test('tells listeners who is signed in', async () => {
-  const { initialize, onSession, supabase } = startClient({ session: sessionOf('ada') })
+test('tells listeners and the main process who is signed in', async () => {
+  const setRecordingSession = vi.fn(async (_token: string | null) => {})
+  const desktop = { setRecordingSession }
+  const { initialize, onSession, supabase } = startClient({ session: sessionOf('ada'), desktop })
   const owners: unknown[] = []
   const stop = onSession((session) => owners.push(session?.user.id ?? null))
   expect(owners).toEqual([])
@@ -176,6 +178,7 @@ test('tells listeners who is signed in', async () => {
   expect(late).toHaveBeenCalledWith(expect.objectContaining({ access_token: 'token-ada' }))
   await supabase().auth.signOut({ scope: 'local' })
   expect(owners).toEqual(['ada', null])
+  expect(setRecordingSession.mock.calls).toEqual([['token-ada'], [null]])
   stop()
   await supabase()
     .auth.setSession({ access_token: 'x.e30.x', refresh_token: '' })
