@@ -9,10 +9,12 @@ const transcript = 'What should I prepare for my meetings tomorrow?'
 const button = (name: string) => page.getByRole('button', { name })
 let service: Awaited<ReturnType<typeof signInPage>>['service']
 let VoiceInput: typeof import('./voice-input.tsx').VoiceInput
+let createVoiceRecorder: typeof import('./voice-recorder.ts').createVoiceRecorder
 
 beforeAll(async () => {
   ;({ service } = await signInPage())
   ;({ VoiceInput } = await import('./voice-input.tsx'))
+  ;({ createVoiceRecorder } = await import('./voice-recorder.ts'))
 })
 
 beforeEach(async () => {
@@ -27,6 +29,9 @@ const show = (props: { hasContent?: boolean } = {}) =>
       <button type="button">Send message</button>
     </VoiceInput>,
   )
+
+/** What holds no sound can't be transcribed. */
+const someSound = () => new Promise((resolve) => setTimeout(resolve, 300))
 
 /** Every microphone that is opened from now on. */
 function watchMicrophones() {
@@ -70,6 +75,7 @@ test('Escape gives everything up, at any moment', async () => {
 
   await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
   await button('Start voice input').click()
+  await someSound()
   await button('Transcribe and send').click()
   await expect.element(button('Sending voice message')).toBeDisabled()
   await userEvent.keyboard('{Escape}')
@@ -107,6 +113,46 @@ test.each([
   expect(onBusy.mock.lastCall).toEqual([false])
 })
 
+test.each([
+  [
+    'disconnected',
+    'Microphone disconnected. Please reconnect and try again.',
+    ({ stream }: MediaRecorder) => stream.getTracks()[0]?.dispatchEvent(new Event('ended')),
+  ],
+  [
+    'heard for too long',
+    'Recording is too large. Try a shorter message.',
+    (recorder: MediaRecorder) => {
+      const data = new Blob([new Uint8Array(25 * 1024 * 1024)])
+      recorder.dispatchEvent(new BlobEvent('dataavailable', { data }))
+      recorder.dispatchEvent(new BlobEvent('dataavailable', { data: new Blob(['more']) }))
+    },
+  ],
+])('a microphone that is %s ends the recording', async (_, text, happen) => {
+  const { states } = watchMicrophones()
+  const recorders = vi.spyOn(MediaRecorder.prototype, 'start')
+  onTestFinished(() => recorders.mockRestore())
+  show()
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+  happen(recorders.mock.contexts[0] as MediaRecorder)
+  await expect.element(page.getByRole('alert')).toHaveTextContent(text)
+  expect(states()).toEqual(['ended'])
+  expect(onResult).not.toHaveBeenCalled()
+})
+
+test('what was said in five minutes goes into the draft by itself', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const openMicrophone = () => navigator.mediaDevices.getUserMedia({ audio: true })
+  const voice = createVoiceRecorder({ openMicrophone, transcribe: async () => transcript, onResult, onBusy })
+  await voice.start()
+  vi.advanceTimersByTime(299_999)
+  expect(voice.getSnapshot().phase).toBe('recording')
+  vi.advanceTimersByTime(1)
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
+})
+
 test('a phone has one button, for dictation or for sending', async () => {
   await page.viewport(390, 700)
   const { unmount } = show({ hasContent: true })
@@ -117,8 +163,7 @@ test('a phone has one button, for dictation or for sending', async () => {
   expect(button('Send message').elements()).toEqual([])
   await button('Start voice input').click()
   await expect.element(button('Stop and transcribe')).toBeVisible()
-  // Some sound has to be recorded.
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  await someSound()
   await button('Stop and transcribe').click()
   await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
 })
