@@ -10,7 +10,6 @@ type Surroundings = { bot: Bot; visible: readonly ChatMessage[]; hasFiles: boole
 /** What the empty composer asks for. */
 export function placeholderFor(state: AppState, { bot, visible, hasFiles }: Surroundings) {
   if (isInLibrary(state)) {
-    if (state.referenceGroup) return t('Message AI team…')
     if (state.section === 'meetings') return t('Ask about your meetings…')
     return state.section === 'action-items' ? t('Ask about your actions…') : t('Message AI team…')
   }

@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { Bot } from '#common/records/bot.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+const { service } = await signInPage({ account: 'lively' })
+const { api } = await import('#renderer/data/api.ts')
+const { GlobalSearch } = await import('./global-search.tsx')
+
+const bots = await api<Bot[]>('/bots')
+const opened = { onBot: vi.fn(), onHit: vi.fn(), onDestination: vi.fn() }
+beforeEach(() => Object.values(opened).forEach((open) => void open.mockReset()))
+
+const field = page.getByRole('combobox', { name: 'Search everything' })
+const rows = () =>
+  [...document.querySelectorAll('[role="option"] strong')].map(({ textContent }) => textContent)
+const selected = () => document.querySelector('[aria-selected="true"] strong')?.textContent
+const searches = async () =>
+  (await service.requests()).flatMap(({ path }) => /\/search\?q=(.*)/.exec(path)?.[1] ?? [])
+
+function Search() {
+  const [query, setQuery] = useState('')
+  return <GlobalSearch {...opened} bots={bots} query={query} onQuery={setQuery} />
+}
+
+test('lists every bot and place at first, and goes round them by key', async () => {
+  mount(<Search />)
+  const names = bots.map(({ name }) => name)
+  expect(rows()).toEqual([...names, 'Meetings', 'Actions', 'Settings', 'Apps'])
+
+  await userEvent.click(field)
+  await userEvent.keyboard('{ArrowUp}')
+  expect(selected()).toBe('Apps')
+  await userEvent.keyboard('{Enter}{ArrowDown}{Enter}')
+  expect(opened.onDestination).toHaveBeenCalledExactlyOnceWith('plugins')
+  expect(opened.onBot).toHaveBeenCalledExactlyOnceWith(bots[0]?.id)
+  expect(await searches()).toEqual([])
+})
+
+test('asks once when the typing pauses, and puts what the service found between bots and places', async () => {
+  mount(<Search />)
+  await userEvent.fill(field, '  Launch')
+  await userEvent.type(field, ' PLAN ')
+  await expect.element(page.getByText('Meeting notes')).toBeVisible()
+  expect(await searches()).toEqual(['launch%20plan'])
+  await userEvent.keyboard('{Enter}')
+  expect(opened.onHit).toHaveBeenCalledOnce()
+
+  await userEvent.fill(field, 'meet')
+  const local = bots.filter(({ name, description, label }) => /meet/i.test(`${name} ${description} ${label}`))
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(local.length + 2))
+  expect(rows().slice(0, local.length)).toEqual(local.map(({ name }) => name))
+  expect(rows().slice(-2)).toEqual(['Meetings', 'Actions'])
+})
+
+test('keeps what it has when the service fails, and asks again on demand', async () => {
+  await service.next('GET /search', { status: 503 })
+  mount(<Search />)
+  await userEvent.fill(field, 'settings')
+  const failure = 'Couldn’t search. The service is not available right now. Retry'
+  await expect.element(page.getByRole('alert')).toHaveTextContent(failure)
+  expect(rows()).toEqual(['Settings'])
+  await userEvent.click(page.getByRole('button', { name: 'Retry' }))
+  await vi.waitFor(() => expect(document.querySelector('[role="alert"], [role="status"]')).toBeNull())
+
+  await userEvent.fill(field, ' Xyzzy ')
+  await expect.element(page.getByRole('status')).toHaveTextContent('No results for “Xyzzy”')
+})
