@@ -50,7 +50,8 @@ export const app = createApp({
   blur,
 
   setToastOwner,
-  showError: (text) => toast.error(text),
+  // Several operations may fail for one reason: it is told once.
+  showError: (text) => toast.error(text, { id: text }),
   showSuccess: (text) => toast.success(text, { duration: 4_000 }),
   async showNotice(notice, bot, open) {
     const { showNotice } = await import('#renderer/conversations/notifications/show-notice.tsx')
