@@ -36,6 +36,7 @@ export function SwipeMenu({
   onClose,
 }: SwipeMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
+  const isPressed = useRef(false)
   const close = useEffectEvent(() => onClose())
 
   useEffect(() => {
@@ -70,7 +71,16 @@ export function SwipeMenu({
       data-dialog-popover
       onPointerDown={(event) => {
         event.stopPropagation()
-        if (event.target === event.currentTarget) onClose()
+        isPressed.current = event.target === event.currentTarget
+      }}
+      // Not on the touch itself: what lies below would take the rest of the tap for its own.
+      onMouseDown={(event) => {
+        event.stopPropagation()
+        // The lift of the finger that opened the menu is no press.
+        if (!isPressed.current) return
+        // The row gets the focus back, and keeps it.
+        event.preventDefault()
+        onClose()
       }}
       onPointerMove={keep}
       onPointerUp={keep}

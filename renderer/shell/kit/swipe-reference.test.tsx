@@ -144,6 +144,23 @@ describe('the menu', () => {
     expect([panel.style.left, panel.style.top]).toEqual([`${390 - 244}px`, '30px'])
   })
 
+  test.each([
+    ['finger', () => touch.press([350, 30]).then(touch.lift)],
+    ['mouse', () => userEvent.click(page.getByTestId('backdrop'), { position: { x: 350, y: 30 } })],
+  ])('closes for a press beside it with the %s, which opens nothing', async (_, press) => {
+    mountRow({ onDelete })
+    await userEvent.tab()
+    const opener = document.activeElement
+    await userEvent.keyboard('{Shift>}{F10}{/Shift}')
+    document.querySelector('.meeting-context-backdrop')?.setAttribute('data-testid', 'backdrop')
+    await press()
+    await expect.element(menu).not.toBeInTheDocument()
+    expect(document.activeElement).toBe(opener)
+    // A browser takes 300 ms to tell a tap from the first of two.
+    await new Promise((resolve) => setTimeout(resolve, 400))
+    expect(onOpen).not.toHaveBeenCalled()
+  })
+
   test('is worked by keyboard and gives the focus back', async () => {
     const onHide = vi.fn()
     mountRow({
