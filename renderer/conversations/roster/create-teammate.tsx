@@ -1,11 +1,11 @@
 import { type FormEvent, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
+import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
 import { useOperation } from '#renderer/shell/kit/use-operation.ts'
 import { newBotColor } from './new-bot-color.ts'
-import { useRequestId } from './use-request-id.ts'
 import './create-teammate.css'
 
 type CreateTeammateProps = {
@@ -21,12 +21,12 @@ export function CreateTeammate({ bots, onCreate, onClose }: CreateTeammateProps)
   const [text, setText] = useState('')
   const [color] = useState(() => newBotColor(bots))
   const { busy, error, run } = useOperation()
-  const { idFor } = useRequestId()
+  const [requestIds] = useState(createRequestIds)
   const name = text.trim()
 
   function create(event: FormEvent) {
     event.preventDefault()
-    if (name) void run(() => onCreate(idFor(name), name, color))
+    if (name) void run(() => onCreate(requestIds.idFor('new bot', name), name, color))
   }
 
   return (

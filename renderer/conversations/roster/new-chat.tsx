@@ -10,12 +10,12 @@ import {
 } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { shortcutModifier } from '#renderer/data/platform.ts'
+import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import { useOperation } from '#renderer/shell/kit/use-operation.ts'
 import { activeOption, type NewChatOption, newChatOptions } from './new-chat-options.ts'
-import { useRequestId } from './use-request-id.ts'
 import './new-chat.css'
 
 type NewChatProps = {
@@ -36,7 +36,7 @@ export function NewChat({ bots, avatar, onSelect, onCreate, onClose }: NewChatPr
   const [isOpen, setOpen] = useState(true)
   const [chosen, setChosen] = useState<number | null>(null)
   const { busy, error, run } = useOperation()
-  const { idFor } = useRequestId()
+  const [requestIds] = useState(createRequestIds)
   const listId = useId()
   const field = useRef<HTMLInputElement>(null)
   const isMounted = useIsMounted()
@@ -49,7 +49,7 @@ export function NewChat({ bots, avatar, onSelect, onCreate, onClose }: NewChatPr
     if (option.kind === 'bot') return onSelect(option.bot.id, draft)
     void run(async () => {
       const name = option.name || t('New Bot')
-      const bot = await onCreate(idFor(name), name)
+      const bot = await onCreate(requestIds.idFor('new bot', name), name)
       if (isMounted()) onSelect(bot.id, draft)
     })
   }

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { api } from '#renderer/data/api.ts'
+import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { requestPath } from '#renderer/data/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 import { useOperation } from '#renderer/shell/kit/use-operation.ts'
 import { avatarImage, avatarMessage } from './avatar-image.ts'
-import { useRequestId } from './use-request-id.ts'
 
 export type AvatarEditorProps = {
   bot: Bot
@@ -18,7 +18,7 @@ export type AvatarEditorProps = {
 /** The ways to another picture, one at a time. */
 export function useAvatarChanges({ bot, onChanged, onSent }: AvatarEditorProps) {
   const { busy, error, run, clearError } = useOperation(t('Could not update avatar.'))
-  const { idFor, forget } = useRequestId()
+  const [requestIds] = useState(createRequestIds)
   const [prompt, setPrompt] = useState('')
 
   async function save(avatar: string) {
@@ -47,8 +47,11 @@ export function useAvatarChanges({ bot, onChanged, onSent }: AvatarEditorProps) 
     if (!prompt.trim()) return
     void run(async () => {
       const content = avatarMessage(prompt)
-      await api(requestPath('bots', bot.id, 'messages'), 'POST', { content, request_id: idFor(content) })
-      forget()
+      await api(requestPath('bots', bot.id, 'messages'), 'POST', {
+        content,
+        request_id: requestIds.idFor(bot.id, content),
+      })
+      requestIds.settle(bot.id)
       setPrompt('')
       onSent(finish())
     })

@@ -1,6 +1,6 @@
 /**
- * The ids that messages are sent with. The same content to the same recipient keeps its id until it has arrived
- * safely, so that a repeat after a failure counts as the same message.
+ * The ids that requests are sent with, one for each slot (a recipient, a form). The same content keeps its id until it
+ * has arrived safely, so that a repeat after a failure counts as the same request.
  */
 export function createRequestIds() {
   const slots = new Map<string, { signature: string; id: string }>()
