@@ -127,6 +127,19 @@ describe('Escape', () => {
   })
 })
 
+test('Escape takes back what an input method composes, not the dialog', async () => {
+  mount(
+    <Dialog title="Rename" onClose={onClose}>
+      <input aria-label="Name" />
+    </Dialog>,
+  )
+  for (const isComposing of [true, false]) {
+    expect(onClose).not.toHaveBeenCalled()
+    named('Name').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', isComposing, bubbles: true }))
+  }
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
 test('a press on the backdrop closes; one that began in the panel does not', async () => {
   mount(<Opener />)
   await userEvent.click(page.getByText('Open'))

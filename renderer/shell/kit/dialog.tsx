@@ -112,7 +112,8 @@ function focusFirst(panel: HTMLElement, focusInput: boolean) {
 }
 
 function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => void) | undefined) {
-  if (document.querySelector('[role="alertdialog"]')) return
+  // Escape and Tab belong to the input method while it composes.
+  if (event.isComposing || document.querySelector('[role="alertdialog"]')) return
   // Of two dialogs, the keys belong to the one on top.
   if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1) !== panel) return
   if (event.target instanceof Element && event.target.closest(popover)) return

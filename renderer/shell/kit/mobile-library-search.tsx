@@ -52,8 +52,8 @@ export function MobileLibrarySearch({
             autoCapitalize="off"
             value={query}
             onChange={({ target }) => onQuery(target.value)}
-            onKeyDown={({ key }) => {
-              if (key === 'Escape') onClose()
+            onKeyDown={({ key, nativeEvent }) => {
+              if (key === 'Escape' && !nativeEvent.isComposing) onClose()
             }}
           />
         </label>
