@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
-import { moveMenuFocus } from '#renderer/shell/kit/menu-focus.ts'
+import { moveByKey } from '#renderer/shell/kit/menu-keys.ts'
 import './composer-attachments.css'
 
 type Choosers = Record<'files' | 'images' | 'camera', HTMLInputElement | null>
@@ -123,7 +123,7 @@ function AttachmentMenu({ place, button, onClose, onChoose }: AttachmentMenuProp
       data-dialog-popover
       style={place}
       onKeyDown={(event) => {
-        if (moveMenuFocus(event.currentTarget, event.key)) event.preventDefault()
+        if (moveByKey(event.currentTarget, event.key)) event.preventDefault()
       }}
     >
       {item('images', Image, t('Attach Image'))}

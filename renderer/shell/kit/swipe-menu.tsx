@@ -9,7 +9,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
-import { moveMenuFocus } from './menu-focus.ts'
+import { focusFirstItem, moveByKey } from './menu-keys.ts'
 import './swipe-menu.css'
 
 export type SwipeAction = { label: string; icon: ReactNode; onSelect: () => void; disabled?: boolean }
@@ -41,7 +41,7 @@ export function SwipeMenu({
 
   useEffect(() => {
     const opener = document.activeElement
-    if (menu.current) moveMenuFocus(menu.current, 'Home')
+    focusFirstItem(menu.current)
     const onResize = () => close()
     window.addEventListener('resize', onResize)
     return () => {
@@ -53,7 +53,7 @@ export function SwipeMenu({
   function onKeyDown(event: KeyboardEvent) {
     event.stopPropagation()
     if (event.key === 'Escape' || event.key === 'Tab') onClose()
-    else if (!menu.current || !moveMenuFocus(menu.current, event.key)) return
+    else if (!menu.current || !moveByKey(menu.current, event.key)) return
     event.preventDefault()
   }
 
