@@ -79,3 +79,12 @@ test.each([
   localStorage.removeItem(hapticsKey)
   expect(vibrate.mock.calls).toEqual(Array(ticks).fill([10]))
 })
+
+test('a gesture goes on where the browser keeps nothing for the page', () => {
+  const vibrate = vi.spyOn(navigator, 'vibrate').mockReturnValue(true)
+  vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
+    throw new DOMException('Access is denied for this document.', 'SecurityError')
+  })
+  mobileFeedback()
+  expect(vibrate).toHaveBeenCalledOnce()
+})
