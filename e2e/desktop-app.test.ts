@@ -6,6 +6,13 @@ test('the desktop app runs once, signs in through the browser, and opens its set
   const { service, app, page } = await startDesktopApp()
   const config = await page.evaluate(() => (window as unknown as { desktop: DesktopBridge }).desktop.config())
   expect(config).toMatchObject({ apiUrl: service.apiUrl })
+  const runsForeignCode = await page.evaluate(() => {
+    const script = document.createElement('script')
+    script.textContent = 'document.title = "foreign"'
+    document.head.append(script)
+    return document.title === 'foreign'
+  })
+  expect(runsForeignCode).toBe(false)
   expect(await app.secondInstance()).toMatchObject({ code: 0 })
   expect(await app.windows()).toHaveLength(1)
 

@@ -6,9 +6,11 @@ import { readBuildSettings } from './build-settings.ts'
  * previews come from anywhere, so both are held to secure schemes; code comes from the app alone.
  */
 export function desktopContentPolicy(apiUrl: string) {
-  // Services on this computer have no certificate.
-  const isLocal = apiUrl.startsWith('http://')
-  const anywhere = `'self' https: data: blob:${isLocal ? ' http://127.0.0.1:*' : ''}`
+  // Services on the developer's own computer or network have no certificate.
+  const { protocol, hostname } = new URL(apiUrl)
+  const hosts = protocol === 'http:' ? [...new Set(['127.0.0.1', hostname])] : []
+  const anywhere = ["'self' https: data: blob:", ...hosts.map((host) => `http://${host}:*`)].join(' ')
+  const live = ['wss:', ...hosts.map((host) => `ws://${host}:*`)].join(' ')
   return [
     "default-src 'self'",
     "script-src 'self'",
@@ -18,7 +20,7 @@ export function desktopContentPolicy(apiUrl: string) {
     `img-src ${anywhere}`,
     `media-src ${anywhere}`,
     `frame-src ${anywhere}`,
-    `connect-src ${anywhere} wss:${isLocal ? ' ws://127.0.0.1:*' : ''}`,
+    `connect-src ${anywhere} ${live}`,
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'none'",
@@ -39,10 +41,13 @@ export function desktopPage(): Plugin {
     generateBundle(_options, bundle) {
       const page = bundle['index.html']
       if (page?.type !== 'asset') throw new Error('The page was not built.')
-      const source = String(page.source).replace(
+      const html = String(page.source)
+      const source = html.replace(
         /<meta charset="utf-8"\s*\/?>/,
         (charset) => `${charset}\n    <meta http-equiv="Content-Security-Policy" content="${policy}" />`,
       )
+      if (source === html)
+        throw new Error("The page's charset is not as expected, so it got no content policy.")
       this.emitFile({ type: 'asset', fileName: 'desktop.html', source })
     },
   }
