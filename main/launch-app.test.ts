@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { App, BrowserWindow } from 'electron'
+import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { desktopCalls, servedMembers } from '#bridge/contract.ts'
 import { defaultBuildSettings } from '#common/build-settings.ts'
@@ -23,6 +23,7 @@ async function launch({
   env = {} as NodeJS.ProcessEnv,
   isPackaged = false,
   isFirst = true,
+  webAppUrl = defaultBuildSettings.webAppUrl,
 } = {}) {
   const app = Object.assign(new EventEmitter(), {
     isPackaged,
@@ -41,28 +42,34 @@ async function launch({
     exit: vi.fn(),
   } satisfies Partial<App>)
   const windows: (BrowserWindow & EventEmitter)[] = []
+  const preferences: BrowserWindowConstructorOptions['webPreferences'][] = []
+  const openExternal = vi.fn().mockResolvedValue(undefined)
   const Window = class extends EventEmitter {
-    webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler: () => {} })
+    webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler: () => {}, mainFrame: 'the page' })
     isMinimized = () => true
     restore = vi.fn()
     show = vi.fn()
     focus = vi.fn()
     loadURL = vi.fn().mockResolvedValue(undefined)
-    constructor() {
+    constructor({ webPreferences }: BrowserWindowConstructorOptions) {
       super()
+      preferences.push(webPreferences)
       windows.push(this as unknown as BrowserWindow)
     }
   }
-  const channels: string[] = []
+  const handlers = new Map<string, (event: object, ...args: unknown[]) => unknown>()
   const electron = {
     app,
     BrowserWindow: Window,
-    ipcMain: { handle: (channel: string) => void channels.push(channel) },
+    ipcMain: { handle: handlers.set.bind(handlers) },
     Menu: { getApplicationMenu: () => null },
+    shell: { openExternal },
   } as unknown as Electron
-  launchApp(electron, { env, platform, settings: defaultBuildSettings })
+  launchApp(electron, { env, platform, settings: { ...defaultBuildSettings, webAppUrl } })
   await app.whenReady()
-  return { app, windows, channels }
+  const call = (channel: string, ...args: unknown[]) =>
+    handlers.get(channel)?.({ senderFrame: 'the page' }, ...args)
+  return { app, windows, preferences, openExternal, channels: [...handlers.keys()], call }
 }
 
 test('answers exactly the calls that the bridge offers, in the system’s language', async () => {
@@ -71,6 +78,33 @@ test('answers exactly the calls that the bridge offers, in the system’s langua
   expect(channels.sort()).toEqual(offered.map((member) => Reflect.get(desktopCalls, member)).sort())
   expect(getLocale()).toBe('de')
   expect(app.exit).not.toHaveBeenCalled()
+})
+
+test('the page has nothing but its bridge, and no other page gets that', async () => {
+  const { windows, preferences, openExternal } = await launch()
+  expect(preferences).toMatchObject([{ sandbox: true, contextIsolation: true, nodeIntegration: false }])
+  const preventDefault = vi.fn()
+  const away = { url: 'https://example.com/', isMainFrame: true, preventDefault }
+  windows[0]?.webContents.emit('will-navigate', away as never)
+  expect(preventDefault).toHaveBeenCalled()
+  expect(openExternal).toHaveBeenCalledWith('https://example.com/')
+})
+
+test('a build without a web app starts, and tells who wants to sign in', async () => {
+  const { windows, call } = await launch({ webAppUrl: '' })
+  expect(windows).toHaveLength(1)
+  expect(await call('auth-cancel')).toEqual({ value: undefined })
+  expect(await call('auth-sign-in', { email: 'ada@example.com' })).toEqual({
+    error: 'Browser sign-in URL is not configured for this build',
+  })
+})
+
+test('the page chooses a language that exists, not the system’s', async () => {
+  const { call } = await launch()
+  expect(await call('app-locale', 'system')).toEqual({ error: 'Invalid app locale' })
+  expect(getLocale()).toBe('de')
+  await call('app-locale', 'ja')
+  expect(getLocale()).toBe('ja')
 })
 
 test('a second launch ends at once and brings the first one’s window forward', async () => {

@@ -9,7 +9,7 @@ type Handler = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown
 type Listener = Parameters<MessageTransport['on']>[1]
 
 /** Both ends of the bridge, with the runtime between them reduced to a table of handlers. */
-function connect() {
+function connect({ isOpen = true } = {}) {
   const handlers = new Map<string, Handler>()
   const listeners = new Set<Listener>()
   const mainFrame = { name: 'the page' }
@@ -24,7 +24,7 @@ function connect() {
       handle: (channel, handler) => void handlers.set(channel, handler),
       removeHandler: (channel) => void handlers.delete(channel),
     },
-    page: () => page,
+    page: () => (isOpen ? page : undefined),
     refusal,
   })
   const invokeFrom = async (senderFrame: unknown, channel: string, ...args: unknown[]) =>
@@ -65,11 +65,13 @@ test.each([
   ['recording-state', { error: 'Untrusted recording command' }],
   ['message-notification', { value: undefined }],
 ] as const)('%s answers only the window’s main frame', async (channel, refused) => {
-  const { messages, invokeFrom } = connect()
   const handler = vi.fn()
-  messages.answer(channel, handler)
-  for (const frame of [null, undefined, { name: 'the page' }]) {
-    expect(await invokeFrom(frame, channel)).toEqual(refused)
+  for (const isOpen of [true, false]) {
+    const { messages, invokeFrom } = connect({ isOpen })
+    messages.answer(channel, handler)
+    for (const frame of [null, undefined, { name: 'the page' }]) {
+      expect(await invokeFrom(frame, channel)).toEqual(refused)
+    }
   }
   expect(handler).not.toHaveBeenCalled()
 })

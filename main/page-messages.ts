@@ -24,8 +24,10 @@ export function createPageMessages({
   /** What another caller is told; undefined answers it with nothing. */
   refusal: (channel: keyof Calls) => string | undefined
 }) {
-  const isFromPage = ({ senderFrame }: IpcMainInvokeEvent) =>
-    senderFrame !== null && senderFrame === page()?.mainFrame
+  function isFromPage({ senderFrame }: IpcMainInvokeEvent) {
+    const served = page()?.mainFrame
+    return served !== undefined && senderFrame === served
+  }
 
   return {
     /** Types hold for what the page's own code sends; a handler checks what must not go wrong. */
