@@ -29,7 +29,7 @@ declare const __BUILD_SETTINGS__: BuildSettings | undefined
 
 export const defaultBuildSettings: BuildSettings = {
   apiUrl: 'http://127.0.0.1:57321/functions/v1/application-api/v1',
-  webAppUrl: '',
+  webAppUrl: 'http://127.0.0.1:57323',
   officeViewerUrl: 'https://view.officeapps.live.com',
   connectorLogoUrl: 'https://logos.composio.dev',
   connectorSecurityUrl: 'https://composio.dev/enterprise',

@@ -5,7 +5,10 @@ import { type BuildSettings, defaultBuildSettings } from '#common/build-settings
 export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSettings {
   return {
     apiUrl: (env.TANDELO_API_URL || defaultBuildSettings.apiUrl).replace(/\/$/, ''),
-    webAppUrl: (env.TANDELO_WEB_APP_URL ?? '').replace(/\/$/, ''),
+    // The local web app goes with the local services only.
+    webAppUrl: (
+      env.TANDELO_WEB_APP_URL ?? (env.TANDELO_API_URL ? '' : defaultBuildSettings.webAppUrl)
+    ).replace(/\/$/, ''),
     officeViewerUrl: (env.TANDELO_OFFICE_VIEWER_URL || defaultBuildSettings.officeViewerUrl).replace(
       /\/$/,
       '',

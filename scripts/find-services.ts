@@ -1,5 +1,5 @@
 import { defaultBuildSettings } from '#common/build-settings.ts'
-import { defaultPort, startLocalService } from '#local/service/service.ts'
+import { startLocalService } from '#local/service/service.ts'
 import { readBuildSettings } from './build-settings.ts'
 import { isPortInUse } from './listen.ts'
 
@@ -20,9 +20,9 @@ export async function findServices(): Promise<Services> {
 /** Local services that another command started, so that both show the same account. */
 export async function findRunningServices(): Promise<Services | undefined> {
   if (process.env.TANDELO_API_URL) return undefined
-  const { apiUrl } = defaultBuildSettings
+  const { apiUrl, webAppUrl } = defaultBuildSettings
   const config = await fetch(`${apiUrl}/config`, { signal: AbortSignal.timeout(1000) })
     .then((answer) => answer.json())
     .catch(() => undefined)
-  return config?.runtime_url && { apiUrl, webAppUrl: `http://127.0.0.1:${defaultPort + 2}` }
+  return config?.runtime_url && { apiUrl, webAppUrl }
 }

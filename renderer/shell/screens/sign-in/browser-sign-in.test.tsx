@@ -3,6 +3,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { SignInTokens } from '#bridge/contract.ts'
+import { defaultBuildSettings } from '#common/build-settings.ts'
 import { BrowserSignIn } from './browser-sign-in.tsx'
 
 const client = createClient('http://backend.invalid', 'key', {
@@ -55,5 +56,5 @@ test('tokens that the backend refuses are no sign-in', async () => {
 
 test('legal pages open outside the app', async () => {
   await page.getByRole('link', { name: 'Terms of Service' }).click()
-  expect(bridge.openExternal).toHaveBeenLastCalledWith('/terms')
+  expect(bridge.openExternal).toHaveBeenLastCalledWith(`${defaultBuildSettings.webAppUrl}/terms`)
 })
