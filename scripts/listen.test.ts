@@ -15,3 +15,9 @@ test('a busy port is passed over, unless it was asked for', async () => {
   const next = Number(new URL(await listen(servers[1], { first: busy })).port)
   expect(next).toBeGreaterThan(busy)
 })
+
+test.each([Number('abc'), -1, 70_000, 80.5])('%d is no port', async (asked) => {
+  await expect(listen(servers[0], { asked, first: 0 })).rejects.toThrow(
+    'A port is a whole number up to 65535.',
+  )
+})
