@@ -10,6 +10,7 @@ import { avatarColors } from '#renderer/data/avatar-colors.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import '#renderer/shell/editors/notes-typography.css'
 import { MessageReference } from '../references/message-reference.tsx'
 import { exchangeText } from './exchange-text.ts'
 import './exchange-entry.css'
@@ -54,7 +55,7 @@ export const ExchangeEntry = memo(function ExchangeEntry({
     >
       <Avatar bot={bot} />
       <p className="sender">{senderLabel(message)}</p>
-      <div className="body">
+      <div className="body formatted-text">
         <Markdown
           remarkPlugins={plugins}
           urlTransform={(href) => (parseReference(href) ? href : defaultUrlTransform(href))}
