@@ -4,6 +4,7 @@ import { toast } from 'sonner'
 import type { Person } from '#common/records/person.ts'
 import { Avatar } from '../shell/kit/avatar.tsx'
 import { Dialog } from '../shell/kit/dialog.tsx'
+import { FailedPart } from '../shell/kit/error-boundary.tsx'
 import { icons, MeetingPlatformIcon } from '../shell/kit/meeting-platform-icon.tsx'
 import { MobileAnimatedList } from '../shell/kit/mobile-animated-list.tsx'
 import { MobileLibrarySearch } from '../shell/kit/mobile-library-search.tsx'
@@ -266,6 +267,7 @@ function PhoneShell({ children }: { children?: ReactElement }) {
 }
 
 export const kitScreens: Record<string, ReactElement> = {
+  'failed-part': <FailedPart onRetry={nothing} />,
   dialog: <DialogScreen />,
   sheet: <SheetScreen />,
   toasts: <ToastScreen />,

@@ -1,7 +1,9 @@
 import { Copy, MoreHorizontal, Reply } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useEffect, useState } from 'react'
+import type { KeyboardEvent } from 'react'
 import { t } from '#renderer/data/texts.ts'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { focusFirstItem, moveByKey } from '#renderer/shell/kit/menu-keys.ts'
+import { codeOnDemand, OnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import type { EmojiPickerProps } from '../emoji/emoji-picker.tsx'
 import { reactions } from './reactions.ts'
 
@@ -57,51 +59,23 @@ export function MessageCommands({ onReply, onCopy }: Pick<MessageMenuProps, 'onR
   )
 }
 
-let EmojiPicker: ((props: EmojiPickerProps) => ReactNode) | undefined
+const emojiPicker = codeOnDemand(() => import('../emoji/emoji-picker.tsx'))
 
-/** The picker with all emoji, which comes with its data when it is first wanted. Offline that can fail. */
+/** The picker with all emoji, which comes with its data when it is first wanted. */
 export function AllEmoji(props: EmojiPickerProps) {
-  const [phase, setPhase] = useState<'loading' | 'loaded' | 'failed'>(EmojiPicker ? 'loaded' : 'loading')
-  useEffect(() => {
-    if (phase !== 'loading') return
-    import('../emoji/emoji-picker.tsx').then(
-      (loaded) => {
-        EmojiPicker = loaded.EmojiPicker
-        setPhase('loaded')
-      },
-      () => setPhase('failed'),
-    )
-  }, [phase])
-  if (phase === 'failed') {
-    return (
-      <p className="error-line" role="alert">
-        {t('Connection lost. Please try again.')}
-      </p>
-    )
-  }
-  return EmojiPicker ? <EmojiPicker {...props} /> : <LoadingSpinner label={t('Loading emoji')} />
+  return (
+    <OnDemand code={emojiPicker} waiting={<LoadingSpinner label={t('Loading emoji')} />}>
+      {({ EmojiPicker }) => <EmojiPicker {...props} />}
+    </OnDemand>
+  )
 }
 
-export function focusFirstButton(menu: HTMLElement | null) {
-  menu?.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
-}
+const buttons = 'button:enabled'
 
-/** Moves between all buttons of a menu, round and round, along either axis. */
+export const focusFirstButton = (menu: Element | null) => focusFirstItem(menu, buttons)
+
+/** Moves between all buttons of a menu along either axis. */
 export function moveByArrows(event: KeyboardEvent<HTMLElement>) {
-  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')]
-  const at = buttons.findIndex((button) => button.matches(':focus'))
-  const next = (at + 1) % buttons.length
-  const previous = (Math.max(at, 0) - 1 + buttons.length) % buttons.length
-  const targets: Record<string, number> = {
-    ArrowRight: next,
-    ArrowDown: next,
-    ArrowLeft: previous,
-    ArrowUp: previous,
-    Home: 0,
-    End: buttons.length - 1,
-  }
-  const target = targets[event.key]
-  if (target === undefined) return
-  event.preventDefault()
-  buttons[target]?.focus()
+  const sideways: Record<string, string> = { ArrowRight: 'ArrowDown', ArrowLeft: 'ArrowUp' }
+  if (moveByKey(event.currentTarget, sideways[event.key] ?? event.key, buttons)) event.preventDefault()
 }

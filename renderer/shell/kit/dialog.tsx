@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { ErrorBoundary } from './error-boundary.tsx'
 import { IconButton } from './icon-button.tsx'
 import { useDrawerSwipe } from './use-drawer-swipe.ts'
 import './dialog.css'
@@ -76,7 +77,7 @@ export function Dialog({
         aria-label={title}
         tabIndex={-1}
       >
-        {children}
+        <ErrorBoundary>{children}</ErrorBoundary>
         {showClose && (
           <IconButton className="modal-close small" title={t('Close')} onClick={() => onClose?.()}>
             <X size={17} aria-hidden />

@@ -1,12 +1,12 @@
 const enabledItem = '[role="menuitem"]:enabled'
 
-export function focusFirstItem(menu: Element | null) {
-  menu?.querySelector<HTMLElement>(enabledItem)?.focus()
+export function focusFirstItem(menu: Element | null, selector = enabledItem) {
+  menu?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true })
 }
 
 /** Moves the focus between a menu's entries, round and round; tells whether the key asked for that. */
-export function moveByKey(menu: Element, key: string) {
-  const items = [...menu.querySelectorAll<HTMLElement>(enabledItem)]
+export function moveByKey(menu: Element, key: string, selector = enabledItem) {
+  const items = [...menu.querySelectorAll<HTMLElement>(selector)]
   const at = items.findIndex((item) => item.matches(':focus'))
   const targets: Record<string, number> = {
     ArrowDown: (at + 1) % items.length,

@@ -1,5 +1,6 @@
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
+import { ErrorBoundary } from '#renderer/shell/kit/error-boundary.tsx'
 import { Composer } from './conversation/composer.tsx'
 import { ConversationPane } from './conversation/conversation-pane.tsx'
 import { LibraryPlace } from './library-place.tsx'
@@ -12,6 +13,7 @@ export function MainArea() {
   const isNewChat = useApp(({ modal }) => modal === 'new')
   const isCovered = useApp(({ pane, selected }) => pane && Boolean(selected)) && section === 'bots'
   const mobile = usePhoneLayout()
+  const place = isNewChat && section !== 'team' ? 'new' : section
   const inLibrary = section === 'meetings' || section === 'action-items'
 
   return (
@@ -19,15 +21,17 @@ export function MainArea() {
       className={inLibrary ? 'conversation has-floating-composer' : 'conversation'}
       inert={mobile && isCovered}
     >
-      {section === 'team' ? (
-        <TeamScreen />
-      ) : isNewChat ? (
-        <NewChatScreen />
-      ) : inLibrary ? (
-        <LibraryPlace key={section} section={section} />
-      ) : (
-        <ConversationPane />
-      )}
+      <ErrorBoundary key={place}>
+        {place === 'team' ? (
+          <TeamScreen />
+        ) : place === 'new' ? (
+          <NewChatScreen />
+        ) : place === 'meetings' || place === 'action-items' ? (
+          <LibraryPlace section={place} />
+        ) : (
+          <ConversationPane />
+        )}
+      </ErrorBoundary>
       <Composer />
     </main>
   )

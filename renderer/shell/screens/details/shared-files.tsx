@@ -1,12 +1,11 @@
 import { ChevronRight, Files } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
+import { codeOnDemand, OnDemand } from '#renderer/shell/kit/on-demand.tsx'
 
-const FilesLibrary = lazy(async () => ({
-  default: (await import('#renderer/conversations/attachments/files-library.tsx')).FilesLibrary,
-}))
+const filesLibrary = codeOnDemand(() => import('#renderer/conversations/attachments/files-library.tsx'))
 
 /** Opens everything that the user and the bots have sent each other. */
 export function SharedFiles() {
@@ -23,9 +22,9 @@ export function SharedFiles() {
       {isOpen && (
         <Dialog title={t('Shared files')} className="shared-files" onClose={() => setIsOpen(false)}>
           <h2>{t('Shared files')}</h2>
-          <Suspense>
-            <FilesLibrary bots={bots} owner={owner} />
-          </Suspense>
+          <OnDemand code={filesLibrary}>
+            {({ FilesLibrary }) => <FilesLibrary bots={bots} owner={owner} />}
+          </OnDemand>
         </Dialog>
       )}
     </>

@@ -4,11 +4,13 @@ import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
 import { app } from '#renderer/shell/app/app.ts'
 import { followService } from '#renderer/shell/app/live.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
-import { useLoaded } from '#renderer/shell/kit/use-loaded.ts'
+import { codeOnDemand, OnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import { Auth } from '../sign-in/auth.tsx'
 import { DesktopBootError, WebBootError } from './boot-error.tsx'
 import { DeletionScreen } from './deletion-screen.tsx'
 import { LoadingScreen } from './loading-screen.tsx'
+
+const shell = codeOnDemand(() => import('../shell.tsx'))
 
 /** What stands between the start and the shell: the first gate that isn't passed is shown. */
 export function Gates() {
@@ -16,8 +18,6 @@ export function Gates() {
     (state) => state,
   )
   const [retry, setRetry] = useState(() => () => {})
-  // Fetched while the gates are still asked: whoever only signs in doesn't wait for it.
-  const shell = useLoaded(() => import('../shell.tsx'), session !== null, setBootError)
 
   useEffect(() => {
     const endings = [app.desktopEvents.listen(), followService(app)]
@@ -28,6 +28,12 @@ export function Gates() {
       for (const end of endings) end()
     }
   }, [])
+
+  const isSignedIn = session !== null
+  useEffect(() => {
+    // While the gates are still asked. The shell itself tells of a failure, if it comes to that.
+    if (isSignedIn) shell.fetch().catch(() => {})
+  }, [isSignedIn])
 
   if (bootError) {
     return desktop ? (
@@ -41,9 +47,9 @@ export function Gates() {
   if (deletionPending) return <DeletionScreen onSignOut={() => void app.session.signOut()} />
   if (!workspaceReady) return <LoadingScreen />
   if (!setupReady) return <WorkspaceSetup key={session.user.id} onReady={app.finishSetup} />
-  return shell ? <shell.Shell key={session.user.id} /> : <LoadingScreen />
-}
-
-function setBootError(bootError: unknown) {
-  app.set({ bootError })
+  return (
+    <OnDemand key={session.user.id} code={shell} waiting={<LoadingScreen />}>
+      {({ Shell }) => <Shell />}
+    </OnDemand>
+  )
 }

@@ -26,6 +26,7 @@ export function CodeInput({ ref, value, disabled, onChange, onComplete }: CodeIn
       ref={ref}
       aria-label={t('Code')}
       autoComplete="one-time-code"
+      autoFocus
       maxLength={6}
       pattern={REGEXP_ONLY_DIGITS}
       pasteTransformer={onlyDigits}

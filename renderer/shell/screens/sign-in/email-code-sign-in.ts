@@ -1,6 +1,7 @@
 import { isAuthRetryableFetchError, type Session, type SupabaseClient } from '@supabase/supabase-js'
 import { createStore } from 'zustand/vanilla'
 import type { TextKey } from '#common/texts.ts'
+import { codeOnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import type { PendingSignInCode } from './pending-code.ts'
 
 export type EmailCodeOptions = {
@@ -29,7 +30,7 @@ type State = {
 }
 
 /** The field for a code is fetched with the first one: whoever is signed in never needs it. */
-export const loadCodeInput = () => import('./code-input.tsx')
+export const codeField = codeOnDemand(() => import('./code-input.tsx'))
 
 const codeLength = 6
 const waitBetweenCodes = 60_000
@@ -68,7 +69,7 @@ export function createEmailCodeSignIn({ client, initialCode, onSignedIn, onCodeC
     try {
       const [{ error }] = await Promise.all([
         client.auth.signInWithOtp({ email: address, options: { shouldCreateUser: true } }),
-        loadCodeInput(),
+        codeField.fetch(),
       ])
       if (error) throw error
       const now = Date.now()

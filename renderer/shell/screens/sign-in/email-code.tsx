@@ -5,12 +5,12 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Translated } from '#renderer/data/translated.tsx'
 import { BrandLogo } from '#renderer/shell/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
-import { useLoaded } from '#renderer/shell/kit/use-loaded.ts'
+import { OnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import {
+  codeField,
   createEmailCodeSignIn,
   type EmailCodeOptions,
   isWholeCode,
-  loadCodeInput,
   secondsToWait,
 } from './email-code-sign-in.ts'
 import { LegalNotice } from './legal-notice.tsx'
@@ -27,7 +27,6 @@ export function EmailCode(options: EmailCodeOptions) {
   const input = useRef<HTMLInputElement>(null)
   const busy = request !== 'none'
   const wait = secondsToWait(state)
-  const field = useLoaded(loadCodeInput, step === 'code', signIn.backToEmail)
   useVisibleHeight(page)
 
   useEffect(() => {
@@ -36,12 +35,11 @@ export function EmailCode(options: EmailCodeOptions) {
   }, [signIn])
 
   // Whenever the screen waits for the user, typing goes to its field and replaces a refused code.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the field for the code may come later than its step.
   useEffect(() => {
     if (busy) return
     input.current?.focus()
     if (step === 'code') input.current?.select()
-  }, [step, busy, field])
+  }, [step, busy])
 
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -89,15 +87,17 @@ export function EmailCode(options: EmailCodeOptions) {
               />
             </label>
           ) : (
-            field && (
-              <field.CodeInput
-                ref={input}
-                value={code}
-                disabled={busy}
-                onChange={signIn.changeCode}
-                onComplete={signIn.verifyCode}
-              />
-            )
+            <OnDemand code={codeField}>
+              {({ CodeInput }) => (
+                <CodeInput
+                  ref={input}
+                  value={code}
+                  disabled={busy}
+                  onChange={signIn.changeCode}
+                  onComplete={signIn.verifyCode}
+                />
+              )}
+            </OnDemand>
           )}
           {error && (
             <p className="error-line" role="alert">

@@ -1,0 +1,50 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { ErrorBoundary } from './error-boundary.tsx'
+
+type CodeOnDemand<Code> = { fetch: () => Promise<Code>; getFetched: () => Code | undefined }
+
+/** Code that is fetched with its first use, by `OnDemand` or, ahead of it, by `fetch`. */
+export function codeOnDemand<Code extends object>(load: () => Promise<Code>): CodeOnDemand<Code> {
+  let fetched: Code | undefined
+  return {
+    fetch: async () => {
+      fetched ??= await load()
+      return fetched
+    },
+    getFetched: () => fetched,
+  }
+}
+
+type OnDemandProps<Code> = {
+  code: CodeOnDemand<Code>
+  /** Stands here until the code has come. */
+  waiting?: ReactNode
+  children: (code: Code) => ReactNode
+}
+
+/**
+ * A part of the page whose code is fetched on demand. Unlike a suspended component it shows as soon as the code is
+ * there. Where that can't be fetched, the user is told and can try again.
+ */
+export function OnDemand<Code>(props: OnDemandProps<Code>) {
+  return (
+    <ErrorBoundary>
+      <Part {...props} />
+    </ErrorBoundary>
+  )
+}
+
+function Part<Code>({ code, waiting, children }: OnDemandProps<Code>) {
+  const [outcome, setOutcome] = useState<{ error?: unknown }>({})
+  const fetched = code.getFetched()
+  const isMissing = !fetched
+  useEffect(() => {
+    if (!isMissing) return
+    code.fetch().then(
+      () => setOutcome({}),
+      (error: unknown) => setOutcome({ error }),
+    )
+  }, [code, isMissing])
+  if ('error' in outcome) throw outcome.error
+  return fetched ? children(fetched) : waiting
+}
