@@ -33,6 +33,13 @@ function installPackages() {
   const wanted = readPackages('package-lock.json')
   const installed = readPackages('node_modules/.package-lock.json')
   if (installed && existsSync(node) && matches(installed, wanted)) return
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  if (!(major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19))) {
+    // npm would leave out, without a word, the parts of packages that this Node couldn't run.
+    stop(
+      `This computer has Node ${process.versions.node}; Tandelo needs 22.12 or later, or 20.19. Get it from https://nodejs.org.`,
+    )
+  }
   console.log(installed ? 'Updating packages …' : 'Installing packages: only the first start needs this …')
   // What stands is changed in place, because other commands may be running on it.
   const how = installed && existsSync(node) ? 'install --no-save' : 'ci'
