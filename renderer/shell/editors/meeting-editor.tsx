@@ -67,7 +67,6 @@ function DraftEditor({
   if (!isFocused && draft.text !== source.text) setSource(judge(draft.text))
 
   // A long transcript has hundreds of these: each becomes an editor when somebody wants to write in it.
-  // A long transcript has hundreds of these: each becomes an editor when somebody wants to write in it.
   const [start, setStart] = useState<StartWriting>()
   const isQuiet = source.isPlain && !start
 
