@@ -18,6 +18,7 @@ import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { useEditorPlace } from '#renderer/shell/editors/use-editor-place.ts'
 import { ComposerChip } from './composer-chip.tsx'
 import { chipsOf, documentText } from './composer-document.ts'
 import { type ComposerSurroundings, createComposerEditor, replaceText } from './composer-editor.ts'
@@ -107,11 +108,7 @@ export function ComposerInput(props: ComposerInputProps) {
     }
   })
 
-  const place = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    if (place.current) editor.mount(place.current)
-    return () => editor.unmount()
-  }, [editor])
+  const place = useEditorPlace(editor)
 
   useLayoutEffect(() => {
     if (value !== documentText(editor.state.doc)) replaceText(editor.view, value)

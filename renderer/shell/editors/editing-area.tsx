@@ -1,12 +1,12 @@
-import type { Editor } from '@tiptap/core'
+import { Editor } from '@tiptap/core'
 import { Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
-import { EditorContent, useEditor } from '@tiptap/react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { notesExtensions, plainExtensions } from './notes-extensions.ts'
 import { readNotes } from './notes-markdown.ts'
 import { plainContent, readPlainText } from './plain-content.ts'
 import type { StartWriting } from './quiet-text.tsx'
+import { useEditorPlace } from './use-editor-place.ts'
 
 type EditingAreaProps = {
   /** Chosen once: the caller remounts the area for the other kind. */
@@ -26,38 +26,40 @@ type EditingAreaProps = {
 
 export function EditingArea(props: EditingAreaProps) {
   const { isPlain, text, label, placeholder, isFocused, discards, start, onEdit, renderToolbar } = props
-  const latestPlaceholder = useRef(placeholder)
+  const latest = useRef({ placeholder, onEdit })
   const read = isPlain ? readPlainText : readNotes
   /** What the editor was given, how it writes that back, and the text that it stands for now. */
   const loaded = useRef({ text, written: text, current: text })
 
-  const [fixed] = useState(() => ({
-    extensions: (isPlain ? plainExtensions : notesExtensions)(() => latestPlaceholder.current),
-    ...contentOf(text, isPlain),
-  }))
-  const editor = useEditor({
-    ...fixed,
-    // `meeting-editor.css` has what the editor needs.
-    injectCSS: false,
-    enableInputRules: !isPlain,
-    enablePasteRules: !isPlain,
-    editorProps: {
-      attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
-      ...(isPlain && { handlePaste: pastePlainText }),
-    },
-    onUpdate: ({ editor }) => {
-      const written = read(editor)
-      // A text that only the editor's own spelling changed is still the one it was given.
-      const edited = written === loaded.current.written ? loaded.current.text : written
-      if (edited === loaded.current.current) return
-      loaded.current.current = edited
-      onEdit(edited)
-    },
-  })
+  const [editor] = useState(
+    () =>
+      new Editor({
+        element: null,
+        extensions: (isPlain ? plainExtensions : notesExtensions)(() => latest.current.placeholder),
+        ...contentOf(text, isPlain),
+        // `meeting-editor.css` has what the editor needs.
+        injectCSS: false,
+        enableInputRules: !isPlain,
+        enablePasteRules: !isPlain,
+        onUpdate: ({ editor }) => {
+          const written = read(editor)
+          // A text that only the editor's own spelling changed is still the one it was given.
+          const edited = written === loaded.current.written ? loaded.current.text : written
+          if (edited === loaded.current.current) return
+          loaded.current.current = edited
+          latest.current.onEdit(edited)
+        },
+      }),
+  )
+  const place = useEditorPlace(editor)
 
   useLayoutEffect(() => {
-    latestPlaceholder.current = placeholder
+    latest.current = { placeholder, onEdit }
   })
+  useLayoutEffect(() => {
+    const attributes = { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label }
+    editor.setOptions({ editorProps: { attributes, ...(isPlain && { handlePaste: pastePlainText }) } })
+  }, [editor, label, isPlain])
   useLayoutEffect(() => {
     loaded.current.written = read(editor)
     start?.(editor.view)
@@ -81,7 +83,7 @@ export function EditingArea(props: EditingAreaProps) {
   return (
     <>
       {renderToolbar(editor)}
-      <EditorContent editor={editor} />
+      <div ref={place} />
     </>
   )
 }

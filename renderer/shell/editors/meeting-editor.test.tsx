@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useState } from 'react'
+import { type ComponentProps, Suspense, use, useEffect, useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
@@ -148,6 +148,25 @@ test('refuses to save too much, keeps it, and lets the user discard it', async (
   await expect.poll(() => notes.element().textContent).toBe('One')
   await expect.element(notes).toHaveFocus()
   expect(save).not.toHaveBeenCalled()
+})
+
+const Later = ({ text }: { text: Promise<string> }) => <p>{use(text)}</p>
+
+test('can be written in when the page around it is shown a moment later', async () => {
+  vi.useRealTimers()
+  const { promise, resolve } = Promise.withResolvers<string>()
+  const save = vi.fn<SaveDraft>(async () => {})
+  mount(
+    <Suspense fallback="Loading">
+      <MeetingEditor draftKey="notes" value="One" label="Notes" toolbar="fixed" save={save} />
+      <Later text={promise} />
+    </Suspense>,
+  )
+  resolve('Elsewhere')
+  await notes.click()
+  await userEvent.keyboard('{End} two')
+  await page.getByText('Elsewhere').click()
+  expect(saved(save)).toEqual(['One two'])
 })
 
 function Switching({ save }: { save: (key: string) => SaveDraft }) {

@@ -20,7 +20,7 @@ export function notesExtensions(placeholder: PlaceholderText): Extensions {
   return [
     FaithfulStarterKit.configure({
       heading: { levels: [1, 2, 3] },
-      link: { openOnClick: false, protocols: ['http', 'https', 'mailto'] },
+      link: { openOnClick: false },
     }),
     Placeholder.configure({ placeholder }),
     CompactTable.configure({ resizable: false, renderWrapper: true }),
