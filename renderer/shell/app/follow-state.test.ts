@@ -46,6 +46,15 @@ test('leaving a bot ends what waited for it; leaving the Apps forgets the connec
   expect(app.get()).toMatchObject({ exchangePeer: null, voicePending: null, returnedConnector: null })
 })
 
+test('while the user signs out, the list stays empty', async () => {
+  const { app, requests } = startFollowing({ selected: 'old' })
+  await vi.waitFor(() => expect(app.get().botsLoaded).toBe(true))
+  requests.length = 0
+  await app.session.signOut()
+  expect(app.get()).toMatchObject({ storedBots: [], selected: null })
+  expect(requests).toEqual([])
+})
+
 describe('the keyboard', () => {
   const reply = { id: 'message' } as AppState['reply']
   const press = (key: string, modifiers: KeyboardEventInit = {}) =>

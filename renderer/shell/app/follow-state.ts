@@ -73,6 +73,11 @@ export function followState({
     if (owner()) botList.refresh().catch(fail)
   }
 
+  /** A sign-out deselects the bot; the list it has emptied must not come back meanwhile. */
+  function readWithBot() {
+    if (get().selected) readAccount()
+  }
+
   const languageChanged = () => void settings.sync()
   addEventListener('languagechange', languageChanged)
   addEventListener('focus', readNewMessages)
@@ -99,7 +104,8 @@ export function followState({
     watchState(store, ({ storedBots }) => [storedBots], readNewMessages),
     watchState(store, (state) => [owner(), conversationOnView(state)], tellView),
     watchState(store, ({ modal }) => [modal], leaveApps),
-    watchState(store, ({ session, selected }) => [session, selected], readAccount),
+    watchState(store, ({ session }) => [session], readAccount),
+    watchState(store, ({ selected }) => [selected], readWithBot),
     attachments.subscribe(({ outgoing }) => {
       for (const { id, status } of outgoing) if (status === 'error') sending.endDictation(id)
     }),
