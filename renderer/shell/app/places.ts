@@ -27,6 +27,6 @@ export function findMainBot(bots: readonly Bot[]) {
 
 /** The bot whose conversation is what the user sees, if it is. */
 export function conversationOnView(state: AppState) {
-  const { section, modal, meetingSetup, exchangePeer, selected } = state
-  return section === 'bots' && !modal && !meetingSetup && !exchangePeer ? selected : null
+  const { section, modal, exchangePeer, selected } = state
+  return section === 'bots' && !modal && !exchangePeer ? selected : null
 }
