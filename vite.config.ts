@@ -11,7 +11,6 @@ export default defineConfig({
   root: folder('renderer'),
   // The desktop app opens the page as a file, so its addresses are relative.
   base: './',
-  cacheDir: folder('.cache/vite'),
   define: defineBuildSettings(),
   plugins: [react(), desktopPage()],
   build: {

@@ -5,9 +5,45 @@ import { serviceCommands } from '#local/service/browser-commands.ts'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
 import { findProgram } from '#scripts/find-program.ts'
 
+/**
+ * Bundled before the first page test begins. Vite finds them by itself, but not while any file of the page is half
+ * written; a library that turns up later reloads the tests that run.
+ */
+const pageLibraries = [
+  '@formkit/auto-animate',
+  '@radix-ui/react-alert-dialog',
+  '@supabase/supabase-js',
+  '@tiptap/core',
+  '@tiptap/extension-list',
+  '@tiptap/extension-table',
+  '@tiptap/extensions',
+  '@tiptap/extensions/undo-redo',
+  '@tiptap/markdown',
+  '@tiptap/pm/model',
+  '@tiptap/pm/state',
+  '@tiptap/pm/view',
+  '@tiptap/react',
+  '@tiptap/starter-kit',
+  'axe-core',
+  'heic-to/csp',
+  'i18next',
+  'idb',
+  'input-otp',
+  'lucide-react',
+  'posthog-js/dist/posthog-recorder',
+  'posthog-js/no-external',
+  'react-dom',
+  'react-dom/client',
+  'react-markdown',
+  'remark-gfm',
+  'sonner',
+  'zustand',
+  'zustand/shallow',
+  'zustand/vanilla',
+]
+
 /** Page code is tested in a real browser, everything else in Node. `e2e/` holds the whole-program runs. */
 export default defineConfig({
-  cacheDir: '.cache/vitest',
   define: defineBuildSettings(),
   test: {
     projects: [
@@ -23,6 +59,7 @@ export default defineConfig({
       {
         extends: true,
         plugins: [react()],
+        optimizeDeps: { include: pageLibraries },
         test: {
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
