@@ -5,6 +5,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
 import { moveByKey } from '#renderer/shell/kit/menu-keys.ts'
+import { useOutsidePress } from '#renderer/shell/kit/use-outside-press.ts'
 import './composer-attachments.css'
 
 type Choosers = Record<'files' | 'images' | 'camera', HTMLInputElement | null>
@@ -87,25 +88,16 @@ type AttachmentMenuProps = {
 
 function AttachmentMenu({ place, button, onClose, onChoose }: AttachmentMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
+  useOutsidePress([menu, button], onClose)
   useEffect(() => {
-    const onPress = ({ target }: Event) => {
-      const isInside = [menu, button].some(
-        ({ current }) => target instanceof Node && current?.contains(target),
-      )
-      if (!isInside) onClose()
-    }
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.preventDefault()
       onClose()
       button.current?.focus()
     }
-    document.addEventListener('pointerdown', onPress, { capture: true })
     document.addEventListener('keydown', onKey, { capture: true })
-    return () => {
-      document.removeEventListener('pointerdown', onPress, { capture: true })
-      document.removeEventListener('keydown', onKey, { capture: true })
-    }
+    return () => document.removeEventListener('keydown', onKey, { capture: true })
   }, [button, onClose])
 
   const item = (kind: keyof Choosers, Icon: LucideIcon, label: string) => (

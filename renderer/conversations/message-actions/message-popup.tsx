@@ -1,6 +1,8 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
+import { placePanel } from '#renderer/shell/kit/place-panel.ts'
+import { useOutsideChange } from '#renderer/shell/kit/use-outside-press.ts'
 import {
   AllEmoji,
   focusFirstButton,
@@ -18,8 +20,6 @@ type MessagePopupProps = MessageMenuProps & {
   toolbar: RefObject<HTMLElement | null>
 }
 
-const margin = 8
-
 /** Reactions, and in the context menu commands, near the toolbar or the pointer. */
 export function MessagePopup({ kind, x, y, toolbar, onClose, ...menu }: MessagePopupProps) {
   const popup = useRef<HTMLDivElement>(null)
@@ -27,25 +27,11 @@ export function MessagePopup({ kind, x, y, toolbar, onClose, ...menu }: MessageP
 
   useLayoutEffect(() => {
     if (!popup.current) return
-    const { offsetWidth, offsetHeight, style } = popup.current
-    style.left = `${Math.max(margin, Math.min(x, innerWidth - offsetWidth - margin))}px`
-    style.top = `${Math.max(margin, Math.min(y, innerHeight - offsetHeight - margin))}px`
+    placePanel(popup.current, x, y)
     if (!expanded) focusFirstButton(popup.current)
   }, [x, y, expanded])
 
-  const closeFromOutside = useEffectEvent(({ target }: Event) => {
-    const isInside = (place: RefObject<HTMLElement | null>) =>
-      target instanceof Node && place.current?.contains(target)
-    if (!isInside(popup) && !isInside(toolbar)) onClose()
-  })
-  useEffect(() => {
-    const listening = new AbortController()
-    for (const type of ['pointerdown', 'scroll', 'resize']) {
-      const options = { capture: true, signal: listening.signal }
-      addEventListener(type, (event) => closeFromOutside(event), options)
-    }
-    return () => listening.abort()
-  }, [])
+  useOutsideChange([popup, toolbar], onClose)
 
   return createPortal(
     <div

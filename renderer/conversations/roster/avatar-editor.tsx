@@ -2,10 +2,10 @@ import { Pencil } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import { useOutsidePress } from '#renderer/shell/kit/use-outside-press.ts'
 import { avatarTypes } from './avatar-image.ts'
 import { AvatarPrompt } from './avatar-prompt.tsx'
 import { type AvatarEditorProps, useAvatarChanges } from './use-avatar-changes.ts'
-import { useOutsidePress } from './use-outside-press.ts'
 import './avatar-editor.css'
 
 export { MobileAvatarEditor } from './mobile-avatar-editor.tsx'
@@ -21,7 +21,7 @@ export function AvatarEditor(props: AvatarEditorProps) {
   const trigger = useRef<HTMLButtonElement>(null)
   const promptForm = useRef<HTMLFormElement>(null)
   const close = () => setOpen(false)
-  useOutsidePress(editor, isOpen, close)
+  useOutsidePress([editor], close, isOpen)
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || !isOpen) return

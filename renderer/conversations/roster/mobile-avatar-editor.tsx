@@ -4,10 +4,10 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/shell/kit/menu-keys.ts'
+import { useOutsidePress } from '#renderer/shell/kit/use-outside-press.ts'
 import { avatarTypes } from './avatar-image.ts'
 import { AvatarPrompt } from './avatar-prompt.tsx'
 import { type AvatarEditorProps, useAvatarChanges } from './use-avatar-changes.ts'
-import { useOutsidePress } from './use-outside-press.ts'
 import './avatar-editor.css'
 
 /** A bot's picture on the phone; pressing it opens a menu with the ways to another one. */
@@ -22,7 +22,7 @@ export function MobileAvatarEditor(props: AvatarEditorProps) {
   const menu = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const promptForm = useRef<HTMLFormElement>(null)
-  useOutsidePress(editor, opened === 'menu', () => setOpened(null))
+  useOutsidePress([editor], () => setOpened(null), opened === 'menu')
   // The new picture stays until the reloaded bot brings its own.
   const shown = preview?.replaces === bot.avatar ? { ...bot, avatar: preview.picture } : bot
 

@@ -1,14 +1,8 @@
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-} from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { focusFirstItem, moveByKey } from './menu-keys.ts'
+import { placePanel } from './place-panel.ts'
+import { useOutsideChange } from './use-outside-press.ts'
 import './context-menu.css'
 
 /** Where a menu opens, and the control that gets the focus back. */
@@ -25,10 +19,6 @@ export function menuAnchor(event: MouseEvent<HTMLElement> | KeyboardEvent<HTMLEl
   return { x: left + 20, y: bottom, opener }
 }
 
-const margin = 8
-const keepInside = (wish: number, size: number, room: number) =>
-  Math.max(margin, Math.min(wish, room - size - margin))
-
 type ContextMenuProps = { label: string; anchor: MenuAnchor; onClose: () => void; children: ReactNode }
 
 /** The menu of a thing in a list. Its entries are buttons with the role "menuitem"; choosing one closes it. */
@@ -38,23 +28,11 @@ export function ContextMenu({ label, anchor, onClose, children }: ContextMenuPro
 
   useLayoutEffect(() => {
     if (!menu.current) return
-    const { offsetWidth, offsetHeight, style } = menu.current
-    style.left = `${keepInside(x, offsetWidth, innerWidth)}px`
-    style.top = `${keepInside(y, offsetHeight, innerHeight)}px`
+    placePanel(menu.current, x, y)
     focusFirstItem(menu.current)
   }, [x, y])
 
-  const closeFromOutside = useEffectEvent((event: Event) => {
-    if (!(event.target instanceof Node && menu.current?.contains(event.target))) onClose()
-  })
-  useEffect(() => {
-    const controller = new AbortController()
-    const options = { capture: true, signal: controller.signal }
-    for (const type of ['pointerdown', 'scroll', 'resize']) {
-      window.addEventListener(type, (event) => closeFromOutside(event), options)
-    }
-    return () => controller.abort()
-  }, [])
+  useOutsideChange([menu], onClose)
 
   function leave() {
     opener.focus({ preventScroll: true })

@@ -1,6 +1,7 @@
 import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { mobileFeedback } from './mobile-feedback.ts'
+import { useOutsidePress } from './use-outside-press.ts'
 
 /** Travel at which a reference is taken, and at which a released side stays open. */
 const commitTravel = 72
@@ -58,14 +59,7 @@ export function useSwipeRow({
 
   useEffect(() => () => clearTimeout(hold.current), [])
 
-  useEffect(() => {
-    if (!opened) return
-    const closeFromOutside = ({ target }: Event) => {
-      if (!(target instanceof Node && row.current?.contains(target))) setOpened(undefined)
-    }
-    document.addEventListener('pointerdown', closeFromOutside, { capture: true })
-    return () => document.removeEventListener('pointerdown', closeFromOutside, { capture: true })
-  }, [opened, row])
+  useOutsidePress([row], () => setOpened(undefined), opened !== undefined)
 
   function isOwnButton(target: EventTarget) {
     return target instanceof Element && target.closest('[data-swipe-button]') !== null
