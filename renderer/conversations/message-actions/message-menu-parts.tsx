@@ -6,6 +6,7 @@ import { focusFirstItem, moveByKey } from '#renderer/shell/kit/menu-keys.ts'
 import { codeOnDemand, OnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import type { EmojiPickerProps } from '../emoji/emoji-picker.tsx'
 import { reactions } from './reactions.ts'
+import '#renderer/shell/kit/menu-entries.css'
 
 /** What the desktop's popup and the phone's focus menu have in common. */
 export type MessageMenuProps = {
@@ -46,7 +47,7 @@ export function ReactionRow({ reaction, saving, onReact, onMore }: ReactionRowPr
 
 export function MessageCommands({ onReply, onCopy }: Pick<MessageMenuProps, 'onReply' | 'onCopy'>) {
   return (
-    <div className="message-commands">
+    <div className="message-commands menu-entries">
       <button type="button" onClick={onReply}>
         <Reply aria-hidden />
         {t('Reply')}

@@ -4,6 +4,7 @@ import { focusFirstItem, moveByKey } from './menu-keys.ts'
 import { placePanel } from './place-panel.ts'
 import { useOutsideChange } from './use-outside-press.ts'
 import './context-menu.css'
+import './menu-entries.css'
 
 /** Where a menu opens, and the control that gets the focus back. */
 export type MenuAnchor = { x: number; y: number; opener: HTMLElement }
@@ -49,7 +50,7 @@ export function ContextMenu({ label, anchor, onClose, children }: ContextMenuPro
   return createPortal(
     <div
       ref={menu}
-      className="context-menu"
+      className="context-menu menu-entries"
       role="menu"
       tabIndex={-1}
       aria-label={label}

@@ -65,7 +65,7 @@ function AccountMenu({ opener }: { opener: RefObject<HTMLButtonElement | null> }
   return (
     <div
       ref={menu}
-      className="context-menu account-menu"
+      className="context-menu menu-entries account-menu"
       role="menu"
       tabIndex={-1}
       aria-label={t('Account menu')}
