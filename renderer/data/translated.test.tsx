@@ -1,19 +1,11 @@
-import { act } from 'react'
-import { createRoot } from 'react-dom/client'
+import { flushSync } from 'react-dom'
 import { expect, test } from 'vitest'
+import { mount } from '#renderer/mount.test-support.ts'
 import { setLocale, useLocale } from './texts.ts'
 import { Translated } from './translated.tsx'
 
-function draw(element: React.ReactElement) {
-  const place = document.createElement('p')
-  act(() => createRoot(place).render(element))
-  return place
-}
-
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-
 test('puts each tagged stretch into its element', () => {
-  const place = draw(
+  const { place } = mount(
     <Translated
       text="By continuing, you agree to our <terms>Terms of Service</terms> and <privacy>Privacy Policy</privacy>."
       tags={{ terms: <a href="/terms">…</a>, privacy: <a href="/privacy">…</a> }}
@@ -26,7 +18,7 @@ test('puts each tagged stretch into its element', () => {
 
 test('shows a value as it is, even one that looks like a tag', () => {
   const email = '</email><email>a&b@example.com{{email}}'
-  const place = draw(
+  const { place } = mount(
     <Translated
       text="We sent a 6-digit code to <email>{{email}}</email>."
       values={{ email }}
@@ -42,9 +34,9 @@ function Language() {
 }
 
 test('renders subscribed components again after a switch', () => {
-  const place = draw(<Language />)
+  const { place } = mount(<Language />)
   expect(place.textContent).toBe('en')
-  act(() => setLocale('de'))
+  flushSync(() => setLocale('de'))
   expect(place.textContent).toBe('de')
-  act(() => setLocale('en'))
+  flushSync(() => setLocale('en'))
 })

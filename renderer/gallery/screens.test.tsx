@@ -1,7 +1,7 @@
 import axe from 'axe-core'
-import { createRoot } from 'react-dom/client'
 import { describe, expect, test } from 'vitest'
 import '../styles/layers.css'
+import { mount } from '../mount.test-support.ts'
 import { Gallery } from './gallery.tsx'
 import { screens } from './screens.tsx'
 
@@ -10,16 +10,11 @@ const shown = Object.entries({ gallery: <Gallery />, ...screens })
 describe.each(['light', 'dark'])('in the %s theme', (theme) => {
   test.each(shown)('everyone can use: %s', async (_, screen) => {
     document.documentElement.dataset.theme = theme
-    const place = document.body.appendChild(document.createElement('div'))
-    const root = createRoot(place)
-    root.render(screen)
-    await expect.poll(() => place.childElementCount).toBe(1)
+    const { place } = mount(screen)
     // What is still fading in would count as too faint.
     const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
     await Promise.all(passing.map(({ finished }) => finished))
     const { violations } = await axe.run(place)
-    root.unmount()
-    place.remove()
     expect(violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))).toEqual([])
   })
 })

@@ -1,9 +1,9 @@
 import { createClient } from '@supabase/supabase-js'
-import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import type { SignInTokens } from '#bridge/contract.ts'
 import { defaultBuildSettings } from '#common/build-settings.ts'
+import { mount } from '#renderer/mount.test-support.ts'
 import { BrowserSignIn } from './browser-sign-in.tsx'
 
 const client = createClient('http://backend.invalid', 'key', {
@@ -18,16 +18,10 @@ const bridge = {
   ),
   openExternal: vi.fn(async () => {}),
 }
-let root: Root
 
 beforeEach(() => {
   answer = Promise.withResolvers()
-  root = createRoot(document.body.appendChild(document.createElement('div')))
-  root.render(<BrowserSignIn bridge={bridge} client={client} />)
-})
-afterEach(() => {
-  root.unmount()
-  document.body.replaceChildren()
+  mount(<BrowserSignIn bridge={bridge} client={client} />)
 })
 
 async function start() {

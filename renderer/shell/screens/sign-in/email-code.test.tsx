@@ -1,8 +1,8 @@
 import { createClient } from '@supabase/supabase-js'
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
+import { mount } from '#renderer/mount.test-support.ts'
 import { EmailCode } from './email-code.tsx'
 import type { PendingSignInCode } from './pending-code.ts'
 
@@ -19,7 +19,6 @@ const session = {
 const backend = vi.fn<(path: string, body: Record<string, unknown>) => Response>()
 const onSignedIn = vi.fn()
 const onCodeChange = vi.fn()
-let root: Root
 
 const client = createClient('http://backend.invalid', 'key', {
   auth: { persistSession: false, autoRefreshToken: false },
@@ -30,8 +29,7 @@ const client = createClient('http://backend.invalid', 'key', {
 })
 
 function open(initialCode?: PendingSignInCode) {
-  root = createRoot(document.body.appendChild(document.createElement('div')))
-  root.render(<EmailCode {...{ client, initialCode, onSignedIn, onCodeChange }} />)
+  mount(<EmailCode {...{ client, initialCode, onSignedIn, onCodeChange }} />)
 }
 
 const emailField = page.getByLabelText('Email address')
@@ -52,8 +50,6 @@ beforeEach(() => {
   backend.mockImplementation(() => Response.json({}))
 })
 afterEach(() => {
-  root.unmount()
-  document.body.replaceChildren()
   vi.useRealTimers()
   vi.resetAllMocks()
 })
