@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatPage } from '#common/records/chat-message.ts'
+import { requestPath } from '#common/request-path.ts'
 import { mount } from '../mount.test-support.ts'
 import { signInPage } from '../signed-in-page.test-support.ts'
-import { requestPath } from './request-path.ts'
 
 const { owner } = await signInPage({ account: 'lively' })
 const { api } = await import('./api.ts')

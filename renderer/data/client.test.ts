@@ -2,9 +2,9 @@ import { createClient as createBackend } from '@supabase/supabase-js'
 import { expect, test } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatPage } from '#common/records/chat-message.ts'
+import { requestPath } from '#common/request-path.ts'
 import { startService } from '../service.test-support.ts'
 import { createClient } from './client/create-client.ts'
-import { requestPath } from './request-path.ts'
 
 test('signs in at the service, reads a conversation twice and keeps it when nothing changed', async () => {
   const service = await startService({ account: 'lively' })

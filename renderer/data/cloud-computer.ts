@@ -1,8 +1,8 @@
 import type { DesktopBridge } from '#bridge/contract.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from './api.ts'
 import { desktop } from './desktop.ts'
 import { openExternal } from './external-links.ts'
-import { requestPath } from './request-path.ts'
 
 type ComputerViewer = {
   url: string

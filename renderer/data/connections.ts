@@ -1,8 +1,8 @@
 import type { DesktopBridge } from '#bridge/contract.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from './api.ts'
 import { desktop } from './desktop.ts'
 import { reserveTab } from './external-links.ts'
-import { requestPath } from './request-path.ts'
 import { t } from './texts.ts'
 
 export type ConnectionContext = {

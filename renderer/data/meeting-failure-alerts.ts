@@ -1,5 +1,5 @@
 import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { requestPath } from './request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 
 type Api = (path: string) => Promise<unknown>
 

@@ -1,7 +1,7 @@
 import { AnswerError } from '#common/answer-error.ts'
 import type { AcceptedChat, Run } from '#common/records/run.ts'
+import { requestPath } from '#common/request-path.ts'
 import type { Transport } from './client/create-client.ts'
-import { requestPath } from './request-path.ts'
 
 /** Gives nothing while the service is not configured. */
 export type TransportOf = (owner: string) => Transport | null | Promise<Transport | null>

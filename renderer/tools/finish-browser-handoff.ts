@@ -1,7 +1,7 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
 import { desktop } from '#renderer/data/desktop.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
 
 export type HandoffAnswer = 'done' | 'skipped'
 

@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatMessageData } from '#common/records/chat-message.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 
 /** The ones at hand; the others are behind "More emoji". */

@@ -4,7 +4,7 @@ import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 
 type Read = <Answer>(path: string) => Promise<Answer>

@@ -1,6 +1,6 @@
 import type { Bot } from '#common/records/bot.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
 
 /** Resolves once the bot is gone, also when only the answer to its deletion was lost. */
 export async function deleteBot(id: string, unconfirmed?: string) {

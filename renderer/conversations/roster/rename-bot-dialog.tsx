@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/shell/kit/dialog.tsx'
 import type { Operation } from '#renderer/shell/kit/use-operation.ts'

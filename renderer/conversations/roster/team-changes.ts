@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bot } from '#common/records/bot.ts'
+import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
 import { deleteBot } from './delete-bot.ts'
 
 export type TeamChange = 'read' | 'unread' | 'pin' | 'delete'

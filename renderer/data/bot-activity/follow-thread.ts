@@ -1,7 +1,7 @@
 import { backoff } from '#common/backoff.ts'
 import { readEventStream } from '#common/event-stream.ts'
 import type { ActivityThread } from '#common/records/run.ts'
-import { requestPath } from '../request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 import type { TransportOf } from '../runs.ts'
 
 type Options = {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
-import { requestPath } from '../request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 import { t } from '../texts.ts'
 import { type ChatCache, pageSize } from './chat-cache.ts'
 

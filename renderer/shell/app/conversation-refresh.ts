@@ -2,7 +2,7 @@ import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job } from '#common/records/job.ts'
 import type { Run } from '#common/records/run.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 import type { AppContext } from './context.ts'
 
 export type ChatRefreshKind = 'all' | 'chat' | 'jobs'

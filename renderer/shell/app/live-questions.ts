@@ -1,7 +1,7 @@
 import { liveMeetingContent } from '#common/message-text/meeting-links.ts'
 import type { Attachment } from '#common/records/attachment.ts'
+import { requestPath } from '#common/request-path.ts'
 import type { createRequestIds } from '#renderer/data/request-ids.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { AppContext } from './context.ts'
 import { userMessage } from './send.ts'

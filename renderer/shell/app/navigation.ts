@@ -1,5 +1,5 @@
 import type { Reference } from '#common/records/references.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { AppContext } from './context.ts'
 import { composerView } from './places.ts'

@@ -1,5 +1,5 @@
 import type { Bot } from '#common/records/bot.ts'
-import { requestPath } from '#renderer/data/request-path.ts'
+import { requestPath } from '#common/request-path.ts'
 import type { createBotList } from './bot-list.ts'
 import type { AppContext } from './context.ts'
 

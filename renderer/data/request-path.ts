@@ -1,1 +1,0 @@
-export { requestPath } from '#common/request-path.ts'
