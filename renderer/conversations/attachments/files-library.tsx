@@ -10,8 +10,8 @@ import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
-import { attachmentFrom } from './attachment.ts'
 import { AttachmentCards } from './attachment-cards.tsx'
+import { messageFiles } from './message-files.ts'
 import './files-library.css'
 
 type FilesPage = { messages: ChatMessage[]; next_offset: number | null }
@@ -22,10 +22,8 @@ export async function loadFiles(bots: readonly string[]): Promise<Attachment[]> 
   for (const bot of bots) {
     for (let offset: number | null = 0; offset !== null; ) {
       const page: FilesPage = await api(`${requestPath('bots', bot, 'files')}?offset=${offset}`)
-      for (const { kind, data } of page.messages) {
-        for (const record of [...(kind === 'file' ? [data] : []), ...(data.attachments ?? [])]) {
-          if (record.path) files.set(record.path, attachmentFrom(record))
-        }
+      for (const file of page.messages.flatMap(messageFiles)) {
+        if (file.path) files.set(file.path, file)
       }
       offset = page.next_offset
     }

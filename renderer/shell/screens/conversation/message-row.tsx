@@ -3,6 +3,7 @@ import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
+import { imagesOf, messageFiles } from '#renderer/conversations/attachments/message-files.ts'
 import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
 import { messageTime } from '#renderer/conversations/message-date.ts'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
@@ -13,7 +14,6 @@ import { useApp } from '#renderer/shell/app/use-app.ts'
 import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.tsx'
 import { useConversation, useLatestConversation } from './conversation-data.tsx'
 import { MessageBubble } from './message-bubble.tsx'
-import { imagesOf, messageFiles } from './message-files.ts'
 import { RepliedTo } from './replied-to.tsx'
 
 type MessageRowProps = {
