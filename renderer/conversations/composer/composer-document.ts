@@ -5,7 +5,7 @@ import type { Reference } from '#common/records/references.ts'
 import { chipCharacter } from './composer-menu.ts'
 
 /** A draft's text as the field holds it: a paragraph for each line, a chip for each reference link. */
-export function content(text: string): JSONContent {
+export function draftDocument(text: string): JSONContent {
   return {
     type: 'doc',
     content: text.split(/\r\n|\n/).map((line) => ({

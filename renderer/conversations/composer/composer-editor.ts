@@ -7,7 +7,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
-import { chipsOf, content, documentText, textBefore } from './composer-document.ts'
+import { chipsOf, documentText, draftDocument, textBefore } from './composer-document.ts'
 import { type ComposerMenu, type ComposerPicker, type MenuOption, typedMenu } from './composer-menu.ts'
 import { ReferenceNode } from './reference-node.ts'
 
@@ -129,7 +129,7 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     const text = clipboardData?.getData('text/plain')
     if (files.length) surroundings().onFiles(files)
     if (text) {
-      const pasted = view.state.schema.nodeFromJSON(content(text))
+      const pasted = view.state.schema.nodeFromJSON(draftDocument(text))
       view.dispatch(view.state.tr.replaceSelection(new Slice(pasted.content, 1, 1)).scrollIntoView())
     }
     return files.length > 0 || Boolean(text)
@@ -175,7 +175,7 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     coreExtensionOptions: { clipboardTextSerializer: { blockSeparator: '\n' } },
     extensions: [...plainText, UndoRedo, ReferenceNode.configure({ show: showChip }), blankField],
     editorProps: props,
-    content: content(text),
+    content: draftDocument(text),
     onTransaction({ transaction: { docChanged, selectionSet } }) {
       if (docChanged || selectionSet) followCaret(editor.view, docChanged)
     },
@@ -223,7 +223,7 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
 /** Replaces the whole text, for which nobody is told of a change. */
 export function replaceText(view: EditorView, text: string) {
   const { tr, schema, doc } = view.state
-  tr.replaceWith(0, doc.content.size, schema.nodeFromJSON(content(text)).content)
+  tr.replaceWith(0, doc.content.size, schema.nodeFromJSON(draftDocument(text)).content)
   view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).setMeta('preventUpdate', true))
 }
 

@@ -3,7 +3,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { testBot as bot, sessionOf, startTestApp } from './app.test-support.ts'
 import { mergeBots } from './bot-list.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
-import { affectedBots } from './live.ts'
+import { affectedBots } from './follow-service.ts'
 import { findMainBot } from './places.ts'
 import { type AppState, createAppStore } from './state.ts'
 
