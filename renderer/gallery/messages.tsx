@@ -19,6 +19,7 @@ import { BrowserHandoffCard } from '../tools/browser-handoff-card.tsx'
 import { ConnectionCard } from '../tools/connection-card.tsx'
 import { JobCard } from '../tools/job-card.tsx'
 import '../shell/screens/conversation/conversation-pane.css'
+import '../shell/screens/conversation/message.css'
 import './messages.css'
 
 const nothing = () => {}

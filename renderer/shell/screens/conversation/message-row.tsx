@@ -15,6 +15,7 @@ import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.t
 import { useConversation, useLatestConversation } from './conversation-data.tsx'
 import { MessageBubble } from './message-bubble.tsx'
 import { RepliedTo } from './replied-to.tsx'
+import './message.css'
 
 type MessageRowProps = {
   message: ChatMessage

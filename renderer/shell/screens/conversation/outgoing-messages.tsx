@@ -8,6 +8,7 @@ import { app } from '#renderer/shell/app/app.ts'
 import { joinLines } from '#renderer/shell/app/roster.ts'
 import { useConversation } from './conversation-data.tsx'
 import { RepliedTo } from './replied-to.tsx'
+import './message.css'
 
 /** Messages with files that aren't in the outbox yet. */
 export function OutgoingMessages({ bot }: { bot: string }) {
