@@ -22,5 +22,10 @@ export function createRetryTimer(work: () => void, pauses?: Parameters<typeof ba
     reset() {
       retries = 0
     },
+    /** Nothing is left to repeat. */
+    end() {
+      this.cancel()
+      this.reset()
+    },
   }
 }

@@ -338,8 +338,7 @@ export function createMessageOutbox({
 
     /** Tries everything now: the network or the user may be back. */
     wake() {
-      retries.cancel()
-      retries.reset()
+      retries.end()
       void startPass()
     },
   }

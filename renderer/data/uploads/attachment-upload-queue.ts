@@ -244,8 +244,7 @@ export function createAttachmentUploadQueue({
       if (next === owner) return loading
       owner = next
       generation += 1
-      retries.cancel()
-      retries.reset()
+      retries.end()
       for (const memory of [entries, completed, refused]) memory.clear()
       loading = next === null ? Promise.resolve() : load(next)
       return loading

@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import { testBot as bot, sessionOf, startTestApp } from './app.test-support.ts'
 import { mergeBots } from './bot-list.ts'
@@ -97,6 +97,30 @@ describe('first-run checks', () => {
     expect(app.get()).toMatchObject({ deletionPending: true, workspaceReady: false })
     expect(requests).toEqual(['GET /account/deletion'])
   })
+})
+
+test('what could not be read is read again until it is there, and the failure is told once', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { app, answers } = startTestApp()
+  answers['GET /meeting-onboarding'] = new Error('Out of order')
+  app.session.acceptSession(sessionOf('ada'))
+  app.botList.refresh().catch(app.fail)
+  await vi.advanceTimersByTimeAsync(2_000)
+  answers['GET /meeting-onboarding'] = {}
+  answers['GET /bots'] = [bot('penny')]
+  await vi.advanceTimersByTimeAsync(2_000)
+  expect(app.get()).toMatchObject({ workspaceReady: true, selected: 'penny' })
+
+  answers['GET /bots/penny/jobs'] = new Error('Out of order')
+  const read = vi.fn(async () => [])
+  app.conversation.openConversation('penny', read)
+  await vi.advanceTimersByTimeAsync(2_000)
+  answers['GET /bots/penny/jobs'] = [{ id: 'job' }]
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(app.get().jobs).toHaveLength(1)
+  expect(read).toHaveBeenCalledTimes(3)
+  expect(app.services.showError).toHaveBeenCalledTimes(2)
 })
 
 describe('the bot list', () => {

@@ -1,4 +1,5 @@
 import type { Bot } from '#common/records/bot.ts'
+import { createRetryTimer } from '#renderer/data/retry-timer.ts'
 import type { AppContext } from './context.ts'
 
 type FollowUp = 'full' | Set<string>
@@ -16,6 +17,8 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
   let isDeleting = false
   /** Bots made while a refresh runs: its answer may be older than they are. */
   let created: Bot[] = []
+  /** Nothing else may ever ask again, and the first failure has been told. */
+  const retries = createRetryTimer(() => refresh().catch(() => {}))
 
   /** Refreshes every bot, or only those with the given ids. */
   async function refresh(ids?: string[]): Promise<void> {
@@ -41,7 +44,11 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
       } else {
         takeFullList(answer)
         services.writeBotList(account, answer)
+        retries.end()
       }
+    } catch (error) {
+      if (owner() === account) retries.schedule()
+      throw error
     } finally {
       // After a change of account a newer flight has taken this one's place.
       if (flight === ticket) {
@@ -95,6 +102,7 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
     flight = null
     followUp = null
     created = []
+    retries.end()
   }
 
   return { refresh, addBot, changeBot, setDeleting, reset }

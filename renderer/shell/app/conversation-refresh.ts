@@ -3,6 +3,7 @@ import type { Job } from '#common/records/job.ts'
 import type { Run } from '#common/records/run.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { requestPath } from '#common/request-path.ts'
+import { createRetryTimer } from '#renderer/data/retry-timer.ts'
 import type { AppContext } from './context.ts'
 
 export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
@@ -29,6 +30,11 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
   let flight: { key: string; kind: ChatRefreshKind } | null = null
   let followUp: { id: string; kind: ChatRefreshKind } | null = null
   let refreshHistory: RefreshHistory = async () => undefined
+  /** Without them, a conversation that could not be read would look like a new one. The failure has been told. */
+  const retries = createRetryTimer(() => {
+    const { selected } = get()
+    if (selected) refreshBot(selected).catch(() => {})
+  })
 
   async function refreshBot(id: string, kind: ChatRefreshKind = 'all'): Promise<void> {
     const { selected, messageTarget } = get()
@@ -57,6 +63,10 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
         ...(runs && { runs }),
         ...(jobs && { jobs: jobs.filter(({ trigger }) => trigger !== 'memory') }),
       }))
+      if (kind === 'all') retries.end()
+    } catch (error) {
+      if (isCurrent()) retries.schedule()
+      throw error
     } finally {
       if (flight === ticket) {
         flight = null
@@ -82,6 +92,7 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
   /** The view of a conversation brings the way to read its messages, and wants all of them. */
   function openConversation(id: string, refresh: RefreshHistory) {
     refreshHistory = refresh
+    retries.end()
     refreshBot(id).catch(fail)
     return () => {
       if (refreshHistory === refresh) refreshHistory = async () => undefined
@@ -91,6 +102,7 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
   function reset() {
     flight = null
     followUp = null
+    retries.end()
   }
 
   return { refreshBot, openConversation, reset }
