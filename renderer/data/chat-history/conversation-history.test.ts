@@ -68,6 +68,15 @@ it.each([
   expect(shown(history)).toEqual(shows)
 })
 
+it('fills the gaps of messages that come with nulls', async () => {
+  const { open, read } = setUp()
+  const history = open('a')
+  const gaps = { content: null, data: null }
+  await read(history.refresh(), { messages: [{ ...message(2), ...gaps }], has_more: true })
+  await read(history.loadOlder(), { messages: [{ ...message(1), ...gaps }], has_more: false })
+  expect(history.store.getState().page.messages).toEqual(messages(1, 2))
+})
+
 it('shows a conversation from memory at once, and from the device after a reload', async () => {
   const first = setUp()
   const history = first.open('a')

@@ -56,8 +56,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
       if (!isOpen) return undefined
       hasServiceRead = true
       const read = Array.isArray(answer)
-        ? { messages: answer, has_more: target !== undefined || answer.length >= pageSize }
-        : answer
+        ? { messages: fillGaps(answer), has_more: target !== undefined || answer.length >= pageSize }
+        : { ...answer, messages: fillGaps(answer.messages) }
       const page = target === undefined ? keepOlder(store.getState().page, read) : read
       store.setState({ page })
       if (target === undefined) void cache.write(key, read)
@@ -77,7 +77,7 @@ export function createConversationHistory({ bot, key, target, api, cache, before
       const shown = store.getState().page.messages
       if (!isOpen || shown[0]?.id !== first.id) return
       const ids = new Set(shown.map(({ id }) => id))
-      const messages = [...older.messages.filter(({ id }) => !ids.has(id)), ...shown]
+      const messages = [...fillGaps(older.messages).filter(({ id }) => !ids.has(id)), ...shown]
       beforeOlder()
       store.setState({ page: { messages, has_more: older.has_more } })
     } catch {
@@ -97,6 +97,11 @@ export function createConversationHistory({ bot, key, target, api, cache, before
   }
 
   return { store, open, refresh, loadOlder, updateMessage }
+}
+
+/** Messages without a text or without details come with nulls. One of them must not keep a conversation from showing. */
+function fillGaps(messages: ChatMessage[]) {
+  return messages.map((message) => ({ ...message, content: message.content ?? '', data: message.data ?? {} }))
 }
 
 /** The newest page, below the older messages that the user has already loaded if the two still meet. */
