@@ -9,7 +9,11 @@ export function chatErrorMessage(error: unknown) {
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
   if (lostConnection.test(text)) return 'Connection lost. Please try again.'
   const unhelpful =
-    !text || text === 'I ran into an error. Please try again.' || technical.test(text) || text.length > 250
+    !text ||
+    error instanceof TypeError ||
+    text === 'I ran into an error. Please try again.' ||
+    technical.test(text) ||
+    text.length > 250
   return unhelpful ? 'Something went wrong. Please try again.' : text
 }
 

@@ -230,6 +230,11 @@ test.each<[string, Answer, { message: string; status?: number }]>([
     () => new Response('?', { status: 502, statusText: 'Bad Gateway' }),
     { message: 'Bad Gateway', status: 502 },
   ],
+  [
+    'the page of a network that wants a login first',
+    () => new Response('<!doctype html>'),
+    { message: 'Something went wrong. Please try again.' },
+  ],
   ['no connection', unreachable, { message: BACKEND_CONNECTION_ERROR }],
 ])('reports a request that fails with %s', async (_, answer, expected) => {
   const { requestApi } = startClient({

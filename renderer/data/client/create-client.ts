@@ -144,7 +144,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
         body: body === undefined ? undefined : JSON.stringify(body),
       })
       if (!answer.ok) throw await readRefusal(answer)
-      const json: unknown = await answer.json()
+      const json = await readAnswer(answer)
       if (method === 'GET') for (const listener of recoveryListeners) listener(requestKey, attempt)
       return history.accept(json) as Answer
     } catch (cause) {
@@ -227,6 +227,17 @@ function sessionIn({ data, error }: Awaited<ReturnType<SupabaseClient['auth']['g
 }
 
 const isOutage = (error: Error | null) => error?.name === 'AuthRetryableFetchError'
+
+/** A network that wants a login first, or a gateway, sends a page of its own and calls it a success. */
+async function readAnswer(answer: Response): Promise<unknown> {
+  try {
+    return await answer.json()
+  } catch (error) {
+    throw error instanceof SyntaxError
+      ? new Error(t('Something went wrong. Please try again.'), { cause: error })
+      : error
+  }
+}
 
 async function readRefusal(answer: Response) {
   const body = await answer.json().catch(() => ({ detail: answer.statusText }))
