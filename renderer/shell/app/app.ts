@@ -2,7 +2,7 @@ import { toast } from 'sonner'
 import { api } from '#renderer/data/api.ts'
 import { clearBotLists, readBotList, writeBotList } from '#renderer/data/bot-list-cache.ts'
 import { clearChatOwner } from '#renderer/data/chat-history.ts'
-import { apiBase, initialize, onSession, supabase } from '#renderer/data/client.ts'
+import { apiBase, initialize, onSession, readSession, supabase } from '#renderer/data/client.ts'
 import { closeBrowser } from '#renderer/data/cloud-computer.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { clearLibraryOwner } from '#renderer/data/library-cache.ts'
@@ -23,9 +23,9 @@ export const app = createApp({
   initialize,
   onSessionChange: onSession,
   async endSession() {
-    // The hosted backend's client gives back its failure, and keeps the session then.
     const { error } = await supabase().auth.signOut({ scope: 'local' })
-    if (error) throw error
+    // The device is signed out also when the service can't be told.
+    if (error && (await readSession())) throw error
   },
   enqueueMessage,
   uploadChatAttachment,
