@@ -78,8 +78,10 @@ test('what is written offline waits, fails honestly, and is delivered once when 
   await transcript.getByText('Booked: 9:06').waitFor()
 
   await page.context().setOffline(true)
+  const attempt = page.waitForEvent('requestfailed', (request) => request.method() === 'POST')
   await write(page, 'Anything new?')
   await page.keyboard.press('Enter')
+  await attempt
   const message = transcript.getByRole('article').filter({ hasText: 'Anything new?' })
   await message.waitFor()
   expect(posts(service.requests(), 'Anything new?')).toEqual([])

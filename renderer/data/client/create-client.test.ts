@@ -1,5 +1,5 @@
 import { createClient as createBackend } from '@supabase/supabase-js'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
 import { createClient } from './create-client.ts'
@@ -294,4 +294,24 @@ test('sends nothing in another user’s name or after the caller gave up', async
     authorization: 'Bearer token-ada',
     'x-own': '1',
   })
+})
+
+test.each([
+  { owner: 'ada', onLine: true, unsent: false },
+  { owner: 'ada', onLine: false, unsent: true },
+  { owner: 'bob', onLine: true, unsent: true },
+])('a message of $owner that fails (online: $onLine) never left: $unsent', async (given) => {
+  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(given.onLine)
+  onTestFinished(() => online.mockRestore())
+  const { chatTransport, initialize } = startClient({
+    session: sessionOf('ada'),
+    config: { runtime_url: 'http://runtime' },
+    answer: (url) => (url === 'http://runtime/x' ? unreachable() : undefined),
+  })
+  await initialize()
+  const failure = await chatTransport(given.owner)
+    ?.fetch('http://runtime/x')
+    .catch((error) => error)
+  expect(failure).toBeInstanceOf(Error)
+  expect('definitelyRejected' in failure).toBe(given.unsent)
 })

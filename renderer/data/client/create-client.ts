@@ -176,9 +176,15 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     return {
       base: addresses.runtime,
       async fetch(input, init) {
-        const current = await readSession()
-        if (current?.user.id !== owner) throw new Error('Account changed')
-        return sendAs(current, input, init)
+        let hasLeft = false
+        try {
+          const current = await readSession()
+          if (current?.user.id !== owner) throw new Error('Account changed')
+          hasLeft = navigator.onLine
+          return await sendAs(current, input, init)
+        } catch (error) {
+          throw hasLeft ? error : asUnsent(error)
+        }
       },
     }
   }
@@ -218,6 +224,11 @@ export type Client = ReturnType<typeof createClient>
 async function restoreSession(backend: SupabaseClient) {
   const read = await backend.auth.getSession()
   return isOutage(read.error) ? sessionIn(read) : read.data.session
+}
+
+/** The service can't have the request, so the outbox needn't ask for it before it tries again. */
+function asUnsent(error: unknown) {
+  return error instanceof Error ? Object.assign(error, { definitelyRejected: true }) : error
 }
 
 /** What the auth client read. Of an outage it tells no more than the status, so people get our own words for it. */
