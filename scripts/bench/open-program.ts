@@ -38,7 +38,10 @@ export async function openProgram() {
     await page.goto(address)
     await page.getByLabel('Email address').fill(email)
     await page.keyboard.press('Enter')
-    await page.getByLabel('Code').fill(service.codeFor(email) ?? '')
+    // The service has a code once the page asks for it.
+    const code = page.getByLabel('Code')
+    await code.waitFor()
+    await code.fill(service.codeFor(email) ?? '')
     await page.getByRole('region', { name: 'Conversation transcript' }).waitFor()
   }
 
