@@ -17,7 +17,8 @@ export function useKeyboardMark() {
       const covered = innerHeight - viewport.height * viewport.scale
       const isOpen = covered > leastKeyboard
       root.classList.toggle('mobile-keyboard-open', isOpen)
-      root.style.setProperty('--keyboard-height', isOpen ? `${covered}px` : '0px')
+      // No value takes the property away: set anew, it would have the whole page styled again at every start.
+      root.style.setProperty('--keyboard-height', isOpen ? `${covered}px` : '')
     }
     measure()
     viewport.addEventListener('resize', measure)
