@@ -1,4 +1,4 @@
-import { memo, useDeferredValue } from 'react'
+import { memo, startTransition, useEffect, useState } from 'react'
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
@@ -89,7 +89,7 @@ function isLocal(message: ChatMessage) {
 function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
   const latest = useLatestConversation()
   // The text comes first; what can be done with it follows when the page has a moment.
-  const isDue = useDeferredValue(true, false)
+  const isDue = useIsPainted()
   if (!isDue || isLocal(message)) return null
   return (
     <MessageActions
@@ -103,6 +103,22 @@ function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
       onError={app.fail}
     />
   )
+}
+
+/** False until what was rendered first is on the screen. React itself would go on before the browser paints. */
+function useIsPainted() {
+  const [isPainted, setIsPainted] = useState(false)
+  useEffect(() => {
+    let timer: number | undefined
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => startTransition(() => setIsPainted(true)))
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+  }, [])
+  return isPainted
 }
 
 function Reaction({ message: { data } }: { message: ChatMessage }) {
