@@ -8,13 +8,26 @@ type Options = { records: ReturnType<typeof createCachedRecords<{ page: ChatPage
 
 /** The newest messages of the conversations written last: in memory for the first frame, on the device for the next start. */
 export function createChatCache({ records }: Options) {
-  /** The page written last comes last. */
+  /** The page kept last comes last. */
   const memory = new Map<string, ChatPage>()
+  /** How often conversations were cleared: what was being read then must not come back. */
+  let clearings = 0
+
+  function keep(key: string, page: ChatPage) {
+    memory.delete(key)
+    memory.set(key, page)
+    const [oldest] = memory.keys()
+    if (memory.size > cachedConversations && oldest !== undefined) memory.delete(oldest)
+  }
 
   const peek = (key: string) => memory.get(key)
 
+  /** Also has the page in memory from then on. */
   async function read(key: string) {
-    return memory.get(key) ?? (await records.get(key))?.page
+    const before = clearings
+    const saved = memory.has(key) ? undefined : await records.get(key)
+    if (saved && !memory.has(key) && clearings === before) keep(key, saved.page)
+    return memory.get(key)
   }
 
   function write(key: string, { messages, has_more }: ChatPage) {
@@ -22,14 +35,12 @@ export function createChatCache({ records }: Options) {
       messages: messages.slice(-pageSize),
       has_more: has_more || messages.length > pageSize,
     }
-    memory.delete(key)
-    memory.set(key, page)
-    const [oldest] = memory.keys()
-    if (memory.size > cachedConversations && oldest !== undefined) memory.delete(oldest)
+    keep(key, page)
     return records.put(key, { page })
   }
 
   function clearOwner(prefix: string) {
+    clearings += 1
     for (const key of memory.keys()) if (key.startsWith(prefix)) memory.delete(key)
     return records.deleteStartingWith(prefix)
   }

@@ -59,6 +59,7 @@ export function startTestApp({
     onMessageAccepted: () => () => {},
     closeBrowser: async () => {},
     readBotList: async () => undefined,
+    readConversation: async () => undefined,
     writeBotList: vi.fn(),
     clearCaches: vi.fn(),
     desktop: undefined,

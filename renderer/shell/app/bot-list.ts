@@ -29,14 +29,17 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
       return
     }
     const ticket = Symbol('refresh')
-    const remembered = get().botsLoaded ? undefined : services.readBotList(account)
+    const remembered = get().botsLoaded ? undefined : recall(account)
     flight = ticket
     created = []
     try {
       const goesOn = await options.firstRunChecks({ isFull: !ids, isDeleting: () => isDeleting })
       if (!goesOn || owner() !== account) return
+      const shown = remembered?.then((bots) => owner() === account && showRemembered(bots))
+      // Nobody waits for the device, but what it has read by now is drawn with the workspace instead of after it.
+      await Promise.race([shown, undefined])
+      if (owner() !== account) return
       set({ workspaceReady: true })
-      void remembered?.then((bots) => owner() === account && showRemembered(bots))
       const answer = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
       if (owner() !== account) return
       if (ids) {
@@ -58,6 +61,14 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
         if (next) refresh(next === 'full' ? undefined : [...next]).catch(fail)
       }
     }
+  }
+
+  /** Reads the list from before a reload, and with it the conversation that it opens on. */
+  async function recall(account: string) {
+    const bots = await services.readBotList(account)
+    const opened = get().selected ?? firstVisible(bots ?? [])
+    if (opened) await services.readConversation(account, opened)
+    return bots
   }
 
   /** The list from before a reload stands in until the service has answered. */
