@@ -1,4 +1,4 @@
-import { memo, startTransition, useEffect, useState } from 'react'
+import { memo, useDeferredValue } from 'react'
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
@@ -26,6 +26,7 @@ type MessageRowProps = {
   repliedTo?: string
   /** The message has just arrived, on a phone. */
   isEntering: boolean
+  hasActions: boolean
 }
 
 /** One message with all that stands on it. */
@@ -35,6 +36,7 @@ export const MessageRow = memo(function MessageRow({
   answer,
   repliedTo,
   isEntering,
+  hasActions,
 }: MessageRowProps) {
   useLocale()
   const { id, role, kind, created_at } = message
@@ -45,7 +47,7 @@ export const MessageRow = memo(function MessageRow({
   const reactions = messageReactions(message.data)
   const hasText = content.trim() !== '' && !(kind === 'file' && !isUser)
   const hasCard = ['question', 'connection', 'browser_handoff', 'result'].includes(kind)
-  const actions = <Actions message={message} botId={botId} />
+  const actions = hasActions && <Actions message={message} botId={botId} />
   const items = messageFiles(message)
   const files = items.length > 0 && <Files items={items} message={message} isUser={isUser} />
   const classes = ['message', role, kind === 'question' && 'question', reactions.emoji && 'has-reaction']
@@ -89,7 +91,7 @@ function isLocal(message: ChatMessage) {
 function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
   const latest = useLatestConversation()
   // The text comes first; what can be done with it follows when the page has a moment.
-  const isDue = useIsPainted()
+  const isDue = useDeferredValue(true, false)
   if (!isDue || isLocal(message)) return null
   return (
     <MessageActions
@@ -103,22 +105,6 @@ function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
       onError={app.fail}
     />
   )
-}
-
-/** False until what was rendered first is on the screen. React itself would go on before the browser paints. */
-function useIsPainted() {
-  const [isPainted, setIsPainted] = useState(false)
-  useEffect(() => {
-    let timer: number | undefined
-    const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => startTransition(() => setIsPainted(true)))
-    })
-    return () => {
-      cancelAnimationFrame(frame)
-      clearTimeout(timer)
-    }
-  }, [])
-  return isPainted
 }
 
 function Reaction({ message: { data } }: { message: ChatMessage }) {

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useSyncExternalStore } from 'react'
+import { startTransition, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
@@ -28,6 +28,7 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const mobile = usePhoneLayout()
   const { typing, activityLabel } = useBotTyping(bot)
   const shouldAnimate = useMessageEntrance(bot.id)
+  const isPainted = useIsPainted()
   const waitsForBrowser = useApp(({ runs }) =>
     runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
   )
@@ -93,6 +94,7 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
                   answer={answers.byQuestion.get(message.id)}
                   repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
                   isEntering={mobile && shouldAnimate(message)}
+                  hasActions={isPainted}
                 />
               )}
             </div>
@@ -105,6 +107,22 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
       </div>
     </div>
   )
+}
+
+/** False until what was rendered first is on the screen. React by itself goes on before the browser has painted. */
+function useIsPainted() {
+  const [isPainted, setIsPainted] = useState(false)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => startTransition(() => setIsPainted(true)))
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+  }, [])
+  return isPainted
 }
 
 /** Who the user is about to write to. */
