@@ -98,8 +98,16 @@ it('shows a conversation from memory at once, and from the device after a reload
   await read(refreshed, page(51, 100))
   expect(shown(reloaded)).toEqual([50, 100, true])
 
-  await cache.clearOwner('a')
-  expect([cache.peek('a'), await cache.read('a')]).toEqual([undefined, undefined])
+  const prepared = setUp(first.database)
+  await prepared.cache.read('a')
+  expect(shown(prepared.open('a'))).toEqual([51, 100, true])
+
+  const late = setUp(first.database).cache
+  const reading = late.read('a')
+  await Promise.all([late.clearOwner('a'), cache.clearOwner('a')])
+  expect([await reading, late.peek('a'), cache.peek('a'), await cache.read('a')]).toEqual(
+    Array(4).fill(undefined),
+  )
 })
 
 it('never shows a cached page over one that the service has sent', async () => {

@@ -36,7 +36,7 @@ export function createConversationHistory({ bot, key, target, api, cache, before
 
   function open() {
     isOpen = true
-    if (target === undefined) void showCached()
+    if (target === undefined && !store.getState().isReady) void showCached()
     return () => {
       isOpen = false
     }

@@ -160,8 +160,10 @@ describe('the bot list', () => {
       app.set({ selected })
       const refreshed = app.botList.refresh()
       expect(app.get().storedBots).toEqual([])
-      await vi.waitFor(() => expect(app.get().workspaceReady).toBe(true))
-      return { app, list, refreshed }
+      const firstView = await new Promise<AppState>((resolve) =>
+        app.store.subscribe((state) => state.workspaceReady && resolve(state)),
+      )
+      return { app, list, refreshed, firstView }
     }
 
     test.each([
@@ -170,8 +172,8 @@ describe('the bot list', () => {
     ])(
       'shows before the service answers, with $selected selected',
       async ({ opened, selected, afterwards }) => {
-        const { app, list, refreshed } = await waitForList('ada', opened)
-        expect(app.get()).toMatchObject({ storedBots: lists.ada, botsLoaded: true, selected })
+        const { app, list, refreshed, firstView } = await waitForList('ada', opened)
+        expect(firstView).toMatchObject({ storedBots: lists.ada, botsLoaded: true, selected })
         const answer = [bot('rex'), bot('new')]
         list.resolve(answer)
         await refreshed
