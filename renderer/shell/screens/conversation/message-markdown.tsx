@@ -29,7 +29,7 @@ const components: Components = {
 /** A message's text. Rendering it is the costly part of a transcript, so it happens once for each text. */
 export const MessageMarkdown = memo(function MessageMarkdown({ content }: { content: string }) {
   return (
-    <div className="formatted-text">
+    <div className="formatted-text" dir="auto">
       <Markdown remarkPlugins={plugins} components={components} urlTransform={keepReferences}>
         {content}
       </Markdown>
@@ -82,6 +82,7 @@ function OutsideLink({ href, children }: { href: string; children?: ReactNode })
       onClick={(event) => {
         event.preventDefault()
         if (!href) return
+        if (href.startsWith('#')) return showInMessage(event.currentTarget, href)
         const file = attachmentForLink(href, latest().messages.flatMap(messageFiles))
         if (file) app.set({ searchFile: file })
         else openExternal(href).catch(app.fail)
@@ -90,4 +91,10 @@ function OutsideLink({ href, children }: { href: string; children?: ReactNode })
       {children}
     </a>
   )
+}
+
+/** Footnotes and the way back from them. Their ids repeat from message to message. */
+function showInMessage(link: Element, href: string) {
+  const target = link.closest('.formatted-text')?.querySelector(`[id="${CSS.escape(href.slice(1))}"]`)
+  target?.scrollIntoView({ block: 'nearest' })
 }
