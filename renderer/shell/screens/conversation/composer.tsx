@@ -49,8 +49,10 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const attached = files[draftKey] ?? []
   const inLibrary = isInLibrary(state)
   const hasContent = Boolean(draft.trim() || attached.length)
-  const isBusy =
-    sending || state.voicePending?.bot === bot.id || outgoing.some((message) => message.bot === bot.id)
+  const withFiles = outgoing.find((message) => message.bot === bot.id)
+  const isSending = sending || state.voicePending?.bot === bot.id || withFiles?.status === 'sending'
+  // A message with files that failed comes first: the conversation offers to retry or edit it.
+  const isBusy = isSending || withFiles !== undefined
   const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
 
   const setDraft = (text: string) => app.set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: text } }))
@@ -174,7 +176,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
               )
             }
           >
-            <SendButton bot={bot.id} isBusy={isBusy} disabled={!hasContent} />
+            <SendButton bot={bot.id} isSending={isSending} disabled={isBusy || !hasContent} />
           </VoiceInput>
         </div>
       </div>
@@ -182,7 +184,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   )
 }
 
-function SendButton({ bot, isBusy, disabled }: { bot: string; isBusy: boolean; disabled: boolean }) {
+function SendButton({ bot, isSending, disabled }: { bot: string; isSending: boolean; disabled: boolean }) {
   const interrupts = useApp(({ runs, selected }) => selected === bot && runs.some(isActive))
   return (
     <button
@@ -190,13 +192,13 @@ function SendButton({ bot, isBusy, disabled }: { bot: string; isBusy: boolean; d
       className="send-button"
       title={interrupts ? t('Send and interrupt current work') : t('Send message')}
       aria-label={t('Send message')}
-      aria-busy={isBusy}
-      disabled={isBusy || disabled}
+      aria-busy={isSending}
+      disabled={disabled}
       // The press must not take the focus from the editor, and with it a phone's keyboard.
       onPointerDown={(event) => event.preventDefault()}
       onClick={() => void app.sending.send()}
     >
-      {isBusy ? <LoadingSpinner label={t('Sending…')} /> : <ArrowUp aria-hidden />}
+      {isSending ? <LoadingSpinner label={t('Sending…')} /> : <ArrowUp aria-hidden />}
     </button>
   )
 }
