@@ -65,6 +65,7 @@ function startClient({
     ...client,
     requests,
     createBackend: backendCreated,
+    storageKey,
     storedSession: () => localStorage.getItem(storageKey),
   }
 }
@@ -184,6 +185,19 @@ test('tells listeners and the main process who is signed in', async () => {
     .auth.setSession({ access_token: 'x.e30.x', refresh_token: '' })
     .catch(() => {})
   expect(owners).toEqual(['ada', null])
+})
+
+test('acts for who signed in in another tab at once', async () => {
+  const { initialize, onSession, requestApi, requests, storageKey } = startClient()
+  await initialize()
+  const told = vi.fn()
+  onSession(told)
+  const otherTab = new BroadcastChannel(storageKey)
+  otherTab.postMessage({ event: 'SIGNED_IN', session: sessionOf('ben') })
+  otherTab.close()
+  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(sessionOf('ben')))
+  await requestApi('/bots')
+  expect(requests.at(-1)?.headers.get('Authorization')).toBe('Bearer token-ben')
 })
 
 test('sends the user’s token and the body as JSON', async () => {

@@ -109,7 +109,12 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
 
   /** The current session; null when signed out. */
   async function readSession() {
-    return sessionIn(await supabase().auth.getSession())
+    return currentSession(await supabase().auth.getSession())
+  }
+
+  /** A sign-in in another tab is told before its session can be read from the storage that the tabs share. */
+  function currentSession(read: SessionRead) {
+    return sessionIn(read) ?? session
   }
 
   async function requestApi<Answer = unknown>(
@@ -123,7 +128,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     await initialize()
     const read = await supabase().auth.getSession()
     signal?.throwIfAborted()
-    const current = sessionIn(read)
+    const current = currentSession(read)
     const owner = current?.user.id
     if (expectedOwner !== undefined && expectedOwner !== owner) throw new Error('Account changed')
 
@@ -220,6 +225,8 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
 
 export type Client = ReturnType<typeof createClient>
 
+type SessionRead = Awaited<ReturnType<SupabaseClient['auth']['getSession']>>
+
 /** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
 async function restoreSession(backend: SupabaseClient) {
   const read = await backend.auth.getSession()
@@ -232,7 +239,7 @@ function asUnsent(error: unknown) {
 }
 
 /** What the auth client read. Of an outage it tells no more than the status, so people get our own words for it. */
-function sessionIn({ data, error }: Awaited<ReturnType<SupabaseClient['auth']['getSession']>>) {
+function sessionIn({ data, error }: SessionRead) {
   if (error) throw isOutage(error) ? connectionError(error) : error
   return data.session
 }
