@@ -7,8 +7,7 @@ import type { enqueueMessage } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { messageSendErrorMessage } from '../chat-errors.ts'
-import { MAX_ATTACHMENT_BYTES } from './attachment.ts'
-import { megabytes } from './file-types.ts'
+import { MAX_ATTACHMENT_BYTES, megabytes } from './attachment.ts'
 
 /** A file of an unsent message. It uploads while its message is being written. */
 export type AttachmentDraft = Attachment & {

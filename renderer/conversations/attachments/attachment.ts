@@ -6,6 +6,11 @@ import { type LocalAttachment, largestAttachment } from '#renderer/data/uploads/
 /** In bytes. */
 export const MAX_ATTACHMENT_BYTES = largestAttachment
 
+/** With one decimal. */
+export function megabytes(bytes: number) {
+  return (bytes / 1_048_576).toFixed(1)
+}
+
 /** A file as cards show it. One with a `status` is still on this device, together with its bytes. */
 export type ShownAttachment = LocalAttachment & {
   /** Why the last upload failed. */

@@ -20,6 +20,7 @@ import {
 } from 'lucide-react'
 import type { Attachment } from '#common/records/attachment.ts'
 import { t } from '#renderer/data/texts.ts'
+import { megabytes } from './attachment.ts'
 
 export type PreviewKind =
   'image' | 'pdf' | 'office' | 'video' | 'audio' | 'html' | 'markdown' | 'text' | 'unknown'
@@ -196,11 +197,6 @@ export function attachmentSubtitle(file: Named & { size?: number }) {
 function fileSize(bytes: number) {
   if (bytes >= 1_048_576) return t('{{v0}} MB', { v0: megabytes(bytes) })
   return t('{{v0}} KB', { v0: Math.max(1, Math.round(bytes / 102.4) / 10) })
-}
-
-/** With one decimal. */
-export function megabytes(bytes: number) {
-  return (bytes / 1_048_576).toFixed(1)
 }
 
 /** The name without its extension, so that a long one can be cut short while the extension stays in view. */
