@@ -1,11 +1,14 @@
+import { useEffect } from 'react'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { useApp } from '#renderer/shell/app/use-app.ts'
 import { ErrorBoundary } from '#renderer/shell/kit/error-boundary.tsx'
+import { codeOnDemand, OnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import { Composer } from './conversation/composer.tsx'
 import { ConversationPane } from './conversation/conversation-pane.tsx'
 import { LibraryPlace } from './library-place.tsx'
 import { NewChatScreen } from './new-chat-screen.tsx'
-import { TeamScreen } from './phone/team-screen.tsx'
+
+const team = codeOnDemand(() => import('./phone/team-screen.tsx'))
 
 /** The window's middle: the section that the user chose, or the new chat. */
 export function MainArea() {
@@ -16,6 +19,11 @@ export function MainArea() {
   const place = isNewChat && section !== 'team' ? 'new' : section
   const inLibrary = section === 'meetings' || section === 'action-items'
 
+  useEffect(() => {
+    // On a phone the list is one tap away. It tells by itself if it can't be fetched.
+    if (mobile) team.fetch().catch(() => {})
+  }, [mobile])
+
   return (
     <main
       className={inLibrary ? 'conversation has-floating-composer' : 'conversation'}
@@ -23,7 +31,7 @@ export function MainArea() {
     >
       <ErrorBoundary key={place}>
         {place === 'team' ? (
-          <TeamScreen />
+          <OnDemand code={team}>{({ TeamScreen }) => <TeamScreen />}</OnDemand>
         ) : place === 'new' ? (
           <NewChatScreen />
         ) : place === 'meetings' || place === 'action-items' ? (
