@@ -1,25 +1,12 @@
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
-import type { ChatPage } from '#common/records/chat-message.ts'
 import { api } from './api.ts'
-import { createCachedRecords } from './cached-records.ts'
-import { cachedConversations, createChatCache } from './chat-history/chat-cache.ts'
+import { chatCache } from './chat-history/chat-cache.ts'
 import { createConversationHistory } from './chat-history/conversation-history.ts'
 import { createTranscriptScroll } from './chat-history/transcript-scroll.ts'
 import { apiBase } from './client.ts'
 
 type Id = string | null | undefined
-
-const cache = createChatCache({
-  records: createCachedRecords<{ page: ChatPage }>({
-    database: 'bots-chat-cache',
-    store: 'chats',
-    limit: cachedConversations,
-  }),
-})
-
-/** The page's cache of conversations. Keys are made of the API's address, the owner and the bot, with colons between. */
-export const { read: readChat, peek: peekChat, write: writeChat, clearOwner: clearChatOwner } = cache
 
 /**
  * The messages of the open conversation and the scrolling of its transcript: `ref={scroll} onScroll={onScroll}`.
@@ -71,7 +58,7 @@ function openConversation(owner: Id, bot: Id, target: Id) {
     key: isChosen ? `${apiBase()}:${owner}:${bot}` : '',
     target: target || undefined,
     api,
-    cache,
+    cache: chatCache,
     beforeOlder: transcript.holdPosition,
   })
   return { history, transcript }

@@ -1,7 +1,7 @@
 import type { ChatPage } from '#common/records/chat-message.ts'
-import type { createCachedRecords } from '../cached-records.ts'
+import { createCachedRecords } from '../cached-records.ts'
 
-export const cachedConversations = 30
+const cachedConversations = 30
 export const pageSize = 50
 
 type Options = { records: ReturnType<typeof createCachedRecords<{ page: ChatPage }>> }
@@ -22,12 +22,15 @@ export function createChatCache({ records }: Options) {
 
   const peek = (key: string) => memory.get(key)
 
-  /** Also has the page in memory from then on. */
   async function read(key: string) {
+    return memory.get(key) ?? (await records.get(key))?.page
+  }
+
+  /** Takes a conversation from the device into memory before its view opens, for that one's first frame. */
+  async function prepare(key: string) {
     const before = clearings
-    const saved = memory.has(key) ? undefined : await records.get(key)
-    if (saved && !memory.has(key) && clearings === before) keep(key, saved.page)
-    return memory.get(key)
+    const page = await read(key)
+    if (page && !memory.has(key) && clearings === before) keep(key, page)
   }
 
   function write(key: string, { messages, has_more }: ChatPage) {
@@ -45,7 +48,24 @@ export function createChatCache({ records }: Options) {
     return records.deleteStartingWith(prefix)
   }
 
-  return { peek, read, write, clearOwner }
+  return { peek, read, prepare, write, clearOwner }
 }
 
 export type ChatCache = ReturnType<typeof createChatCache>
+
+/** The page's one. Keys are made of the API's address, the owner and the bot, with colons between. */
+export const chatCache = createChatCache({
+  records: createCachedRecords<{ page: ChatPage }>({
+    database: 'bots-chat-cache',
+    store: 'chats',
+    limit: cachedConversations,
+  }),
+})
+
+export const {
+  read: readChat,
+  peek: peekChat,
+  prepare: prepareChat,
+  write: writeChat,
+  clearOwner: clearChatOwner,
+} = chatCache

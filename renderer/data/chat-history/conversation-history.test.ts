@@ -99,15 +99,13 @@ it('shows a conversation from memory at once, and from the device after a reload
   expect(shown(reloaded)).toEqual([50, 100, true])
 
   const prepared = setUp(first.database)
-  await prepared.cache.read('a')
+  await prepared.cache.prepare('a')
   expect(shown(prepared.open('a'))).toEqual([51, 100, true])
 
   const late = setUp(first.database).cache
-  const reading = late.read('a')
-  await Promise.all([late.clearOwner('a'), cache.clearOwner('a')])
-  expect([await reading, late.peek('a'), cache.peek('a'), await cache.read('a')]).toEqual(
-    Array(4).fill(undefined),
-  )
+  const preparing = late.prepare('a')
+  await Promise.all([preparing, late.clearOwner('a'), cache.clearOwner('a')])
+  expect([late.peek('a'), cache.peek('a'), await cache.read('a')]).toEqual([undefined, undefined, undefined])
 })
 
 it('never shows a cached page over one that the service has sent', async () => {

@@ -59,7 +59,7 @@ export function startTestApp({
     onMessageAccepted: () => () => {},
     closeBrowser: async () => {},
     readBotList: async () => undefined,
-    readConversation: async () => undefined,
+    prepareConversation: async () => {},
     writeBotList: vi.fn(),
     clearCaches: vi.fn(),
     desktop: undefined,

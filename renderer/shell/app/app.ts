@@ -1,7 +1,7 @@
 import { toast } from 'sonner'
 import { api } from '#renderer/data/api.ts'
 import { clearBotLists, readBotList, writeBotList } from '#renderer/data/bot-list-cache.ts'
-import { clearChatOwner, readChat } from '#renderer/data/chat-history.ts'
+import { clearChatOwner, prepareChat } from '#renderer/data/chat-history/chat-cache.ts'
 import { apiBase, initialize, onSession, readSession, supabase } from '#renderer/data/client.ts'
 import { closeBrowser } from '#renderer/data/cloud-computer.ts'
 import { desktop } from '#renderer/data/desktop.ts'
@@ -32,7 +32,7 @@ export const app = createApp({
   onMessageAccepted,
   closeBrowser,
   readBotList,
-  readConversation: (owner, bot) => readChat(`${apiBase()}:${owner}:${bot}`),
+  prepareConversation: (owner, bot) => prepareChat(`${apiBase()}:${owner}:${bot}`),
   writeBotList,
   clearCaches(keyPrefix) {
     void clearBotLists(keyPrefix)

@@ -63,11 +63,11 @@ export function createBotList({ services, get, set, owner, fail }: AppContext, o
     }
   }
 
-  /** Reads the list from before a reload, and with it the conversation that it opens on. */
+  /** Reads the list from before a reload, and prepares the conversation that it opens on. */
   async function recall(account: string) {
     const bots = await services.readBotList(account)
     const opened = get().selected ?? firstVisible(bots ?? [])
-    if (opened) await services.readConversation(account, opened)
+    if (opened) await services.prepareConversation(account, opened)
     return bots
   }
 

@@ -32,8 +32,8 @@ export type AppServices = {
   closeBrowser: () => Promise<unknown>
   /** The account's last full list of bots, as this device remembers it. */
   readBotList: (owner: string) => Promise<Bot[] | undefined>
-  /** Has the conversation ready as this device remembers it, for the first frame of its view. */
-  readConversation: (owner: string, bot: string) => Promise<unknown>
+  /** Has the conversation at hand, as this device remembers it, for the first frame of its view. */
+  prepareConversation: (owner: string, bot: string) => Promise<void>
   writeBotList: (owner: string, bots: Bot[]) => unknown
   /** Forgets what the device holds of an account. */
   clearCaches: (keyPrefix: string) => void
