@@ -18,6 +18,14 @@ test('the desktop app runs once, signs in through the browser, and opens its set
 
   await signInThroughBrowser(page, service, app)
   const [appMenu] = await app.menus()
-  await app.clickMenu([appMenu?.label ?? '', 'Settings…'])
+  const settings = [appMenu?.label ?? '', 'Settings…']
+  await app.clickMenu(settings)
   await page.getByRole('dialog', { name: 'Settings' }).getByText('mira@example.com').waitFor()
+
+  const [shown] = await app.windows()
+  await app.closeWindow(shown?.id ?? 0)
+  expect(await app.windows()).toEqual([])
+  await app.clickMenu(settings)
+  const reopened = await app.window()
+  await reopened.getByRole('button', { name: /^Search/ }).waitFor()
 })

@@ -46,7 +46,7 @@ export function startApp({
       Menu,
       MenuItem,
       openSettings() {
-        mainWindow.show()
+        showWindow()
         messages.push('open-settings')
       },
     })
@@ -66,8 +66,11 @@ export function startApp({
   messages.answer('open-external', outsideLinks.open)
 
   mainWindow.open()
-  app.on('activate', () => {
+  app.on('activate', showWindow)
+
+  /** On a Mac the app runs on without its window. */
+  function showWindow() {
     if (mainWindow.page()) mainWindow.show()
     else mainWindow.open()
-  })
+  }
 }
