@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { AnswerError } from '#common/answer-error.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
@@ -78,6 +79,14 @@ it('is silent about what is no news', async () => {
     inserted('y', { event_type: 'jobs' }),
   )
   expect(read).not.toHaveBeenCalled()
+})
+
+it('asks once for a message that is gone', async () => {
+  const { tell, read } = start({})
+  read.mockRejectedValue(new AnswerError('No such message', 404))
+  await tell(inserted('a'))
+  await tell(null, null)
+  expect(read).toHaveBeenCalledOnce()
 })
 
 it.each([

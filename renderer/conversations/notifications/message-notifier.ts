@@ -1,4 +1,5 @@
 import type { MessageNotification } from '#bridge/contract.ts'
+import { isFinalRefusal } from '#common/answer-error.ts'
 import { notificationPreview } from '#common/message-text/notification-preview.ts'
 import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { Bot } from '#common/records/bot.ts'
@@ -58,8 +59,9 @@ export function createMessageNotifier(
     running.add(key)
     try {
       if (await announce(key, message)) settle(key)
-    } catch {
-      // It stays pending: the next event tries again.
+    } catch (error) {
+      // What was deleted meanwhile is done with. Everything else stays pending: the next event tries again.
+      if (isFinalRefusal(error)) settle(key)
     }
     running.delete(key)
     if (dirty.delete(key)) void deliver(key)
