@@ -64,7 +64,9 @@ test('after a reload, bots and a conversation show from the device before the se
   await wren.click()
   await newest.waitFor()
 
-  const { id } = service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Wren') ?? {}
+  const { id = '' } =
+    service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Wren') ?? {}
+  await expect.poll(() => page.evaluate(listStoredConversations)).toContainEqual(expect.stringContaining(id))
   // The page that is left may still ask, too.
   service.next('GET /bots', { hold: true }, 5)
   service.next(`GET /bots/${id}/messages`, { hold: true }, 5)
@@ -77,3 +79,13 @@ test('after a reload, bots and a conversation show from the device before the se
   }
   service.release()
 })
+
+/** A conversation is written to the device after it is shown. */
+async function listStoredConversations() {
+  const opening = indexedDB.open('bots-chat-cache')
+  await new Promise((resolve) => opening.addEventListener('success', resolve))
+  const keys = opening.result.transaction('chats').objectStore('chats').getAllKeys()
+  await new Promise((resolve) => keys.addEventListener('success', resolve))
+  opening.result.close()
+  return keys.result.map(String)
+}
