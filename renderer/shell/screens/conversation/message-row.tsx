@@ -7,10 +7,8 @@ import { imagesOf, messageFiles } from '#renderer/conversations/attachments/mess
 import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
 import { messageTime } from '#renderer/conversations/message-date.ts'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
-import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { useLocale } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
-import { useApp } from '#renderer/shell/app/use-app.ts'
 import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.tsx'
 import { useConversation, useLatestConversation } from './conversation-data.tsx'
 import { MessageBubble } from './message-bubble.tsx'
@@ -27,6 +25,8 @@ type MessageRowProps = {
   /** The message has just arrived, on a phone. */
   isEntering: boolean
   hasActions: boolean
+  /** Whether the phone ticks when the bot reacts. */
+  feedbackEnabled: boolean
 }
 
 /** One message with all that stands on it. */
@@ -37,6 +37,7 @@ export const MessageRow = memo(function MessageRow({
   repliedTo,
   isEntering,
   hasActions,
+  feedbackEnabled,
 }: MessageRowProps) {
   useLocale()
   const { id, role, kind, created_at } = message
@@ -67,7 +68,12 @@ export const MessageRow = memo(function MessageRow({
         </p>
       )}
       {repliedTo !== undefined && <RepliedTo content={repliedTo} />}
-      <Reaction message={message} />
+      <ReactionBadge
+        reaction={reactions.emoji}
+        label={reactions.label}
+        botReaction={message.data.bot_reaction?.emoji ?? null}
+        feedbackEnabled={feedbackEnabled}
+      />
       {isUser && files}
       {(hasText || hasCard) && (
         <div className="message-text">
@@ -103,20 +109,6 @@ function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
       }}
       onUpdate={(updated) => latest().history.updateMessage(updated)}
       onError={app.fail}
-    />
-  )
-}
-
-function Reaction({ message: { data } }: { message: ChatMessage }) {
-  const mobile = usePhoneLayout()
-  const isInFront = useApp(({ section, modal, pane }) => section === 'bots' && !modal && !pane)
-  const { emoji, label } = messageReactions(data)
-  return (
-    <ReactionBadge
-      reaction={emoji}
-      label={label}
-      botReaction={data.bot_reaction?.emoji ?? null}
-      feedbackEnabled={mobile && isInFront}
     />
   )
 }

@@ -29,6 +29,9 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const { typing, activityLabel } = useBotTyping(bot)
   const shouldAnimate = useMessageEntrance(bot.id)
   const isPainted = useIsPainted()
+  const feedbackEnabled = useApp(
+    ({ section, modal, pane }) => mobile && section === 'bots' && !modal && !pane,
+  )
   const waitsForBrowser = useApp(({ runs }) =>
     runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
   )
@@ -95,6 +98,7 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
                   repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
                   isEntering={mobile && shouldAnimate(message)}
                   hasActions={isPainted}
+                  feedbackEnabled={feedbackEnabled}
                 />
               )}
             </div>
