@@ -46,6 +46,15 @@ it.each([
   await expect(refused).rejects.toMatchObject({ message, status, definitelyRejected })
 })
 
+it('takes a message that never left for refused, but not one that could only not be asked for', async () => {
+  const { fetch, transport } = answering(200, {})
+  fetch.mockImplementation(async () => {
+    throw Object.assign(new Error('Account changed'), { isUnsent: true })
+  })
+  await expect(reconcileChat('ada', 'b', '1', transport)).rejects.not.toHaveProperty('definitelyRejected')
+  await expect(submitChat('ada', 'b', {}, transport)).rejects.toHaveProperty('definitelyRejected', true)
+})
+
 it('tells whether the runtime has a message', async () => {
   expect(await reconcileChat('ada', 'b', '1', answering(200, { accepted: false }).transport)).toBeNull()
   const known = { accepted: true, ...run('known') }

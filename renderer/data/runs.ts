@@ -61,13 +61,15 @@ export async function submitChatRequest(
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
     signal: AbortSignal.timeout(30_000),
+  }).catch((error: Error) => {
+    throw 'isUnsent' in error ? Object.assign(error, { definitelyRejected: true }) : error
   })
   const answer = await response.json()
   if (!response.ok) throw new SubmissionError(answer?.detail, response.status)
   return rememberChat(owner, bot, answer as AcceptedChat)
 }
 
-/** A refused message. `definitelyRejected` says that the runtime can't have taken it all the same. */
+/** A refused message. `definitelyRejected` says, as of one that never left, that the runtime can't have taken it. */
 class SubmissionError extends AnswerError {
   readonly definitelyRejected: boolean
 

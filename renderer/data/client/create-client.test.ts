@@ -327,5 +327,5 @@ test.each([
     ?.fetch('http://runtime/x')
     .catch((error) => error)
   expect(failure).toBeInstanceOf(Error)
-  expect('definitelyRejected' in failure).toBe(given.unsent)
+  expect('isUnsent' in failure).toBe(given.unsent)
 })

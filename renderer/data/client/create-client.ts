@@ -233,9 +233,9 @@ async function restoreSession(backend: SupabaseClient) {
   return isOutage(read.error) ? sessionIn(read) : read.data.session
 }
 
-/** The service can't have the request, so the outbox needn't ask for it before it tries again. */
+/** Tells whoever sent the request that the service can't have it. */
 function asUnsent(error: unknown) {
-  return error instanceof Error ? Object.assign(error, { definitelyRejected: true }) : error
+  return error instanceof Error ? Object.assign(error, { isUnsent: true }) : error
 }
 
 /** What the auth client read. Of an outage it tells no more than the status, so people get our own words for it. */
