@@ -82,6 +82,8 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
 
   function scrollToBottom(animate = false) {
     atBottom.current = true
+    // Older messages may be about to appear: the place that was kept for them is of no interest any more.
+    held = undefined
     const isSmooth = animate && !matchMedia('(prefers-reduced-motion: reduce)').matches
     if (element && isSmooth) {
       glide = { passed: element.scrollTop, target: element.scrollHeight - element.clientHeight }
