@@ -1,5 +1,5 @@
 import { createClient as createBackend } from '@supabase/supabase-js'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
 import { createClient } from './create-client.ts'
@@ -311,12 +311,9 @@ test('sends nothing in another user’s name or after the caller gave up', async
 })
 
 test.each([
-  { owner: 'ada', onLine: true, unsent: false },
-  { owner: 'ada', onLine: false, unsent: true },
-  { owner: 'bob', onLine: true, unsent: true },
-])('a message of $owner that fails (online: $onLine) never left: $unsent', async (given) => {
-  const online = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(given.onLine)
-  onTestFinished(() => online.mockRestore())
+  { owner: 'ada', unsent: false },
+  { owner: 'bob', unsent: true },
+])('a message of $owner that fails never left: $unsent', async (given) => {
   const { chatTransport, initialize } = startClient({
     session: sessionOf('ada'),
     config: { runtime_url: 'http://runtime' },

@@ -185,7 +185,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
         try {
           const current = await readSession()
           if (current?.user.id !== owner) throw new Error('Account changed')
-          hasLeft = navigator.onLine
+          hasLeft = true
           return await sendAs(current, input, init)
         } catch (error) {
           throw hasLeft ? error : asUnsent(error)
