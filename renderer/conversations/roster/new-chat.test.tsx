@@ -60,3 +60,12 @@ test('a repeated creation keeps its id while the name stays', async () => {
   await vi.waitFor(() => expect(onSelect).toHaveBeenCalledWith(idOf('New Bot'), ''))
   expect(onCreate.mock.lastCall?.[1]).toBe('New Bot')
 })
+
+test('takes along what is written while the bot is being made', async () => {
+  const created = Promise.withResolvers<Bot>()
+  onCreate.mockReturnValue(created.promise)
+  await userEvent.keyboard('{Enter}')
+  await userEvent.fill(page.getByLabelText('Message Bot'), 'Hello')
+  created.resolve(makeBot('New Bot'))
+  await vi.waitFor(() => expect(onSelect).toHaveBeenCalledWith(idOf('New Bot'), 'Hello'))
+})

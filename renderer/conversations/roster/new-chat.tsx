@@ -32,25 +32,28 @@ type NewChatProps = {
 export function NewChat({ bots, avatar, onSelect, onCreate, onClose }: NewChatProps) {
   useLocale()
   const [query, setQuery] = useState('')
-  const [draft, setDraft] = useState('')
   const [isOpen, setOpen] = useState(true)
   const [chosen, setChosen] = useState<number | null>(null)
   const { busy, error, run } = useOperation()
   const [requestIds] = useState(createRequestIds)
   const listId = useId()
   const field = useRef<HTMLInputElement>(null)
+  const message = useRef<HTMLTextAreaElement>(null)
   const isMounted = useIsMounted()
 
   const options = newChatOptions(bots, query)
   const active = activeOption(options, query, chosen)
 
+  /** Takes along what stands there by now: the user may write while a bot is being made. */
+  const open = (id: string) => onSelect(id, message.current?.value ?? '')
+
   function choose(option: NewChatOption | undefined) {
     if (!option || busy) return
-    if (option.kind === 'bot') return onSelect(option.bot.id, draft)
+    if (option.kind === 'bot') return open(option.bot.id)
     void run(async () => {
       const name = option.name || t('New Bot')
       const bot = await onCreate(requestIds.idFor('new bot', name), name)
-      if (isMounted()) onSelect(bot.id, draft)
+      if (isMounted()) open(bot.id)
     })
   }
 
@@ -160,13 +163,7 @@ export function NewChat({ bots, avatar, onSelect, onCreate, onClose }: NewChatPr
         </IconButton>
       </header>
       <div className="first-message">
-        <textarea
-          rows={1}
-          aria-label={t('Message Bot')}
-          placeholder={t('Message Bot')}
-          value={draft}
-          onChange={({ currentTarget }) => setDraft(currentTarget.value)}
-        />
+        <textarea ref={message} rows={1} aria-label={t('Message Bot')} placeholder={t('Message Bot')} />
         <button type="button" aria-label={t('Send message')} disabled>
           <ArrowUp size={18} aria-hidden />
         </button>
