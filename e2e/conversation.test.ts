@@ -86,14 +86,15 @@ test('what is written offline waits, fails honestly, and is delivered once when 
   await message.waitFor()
   expect(posts(service.requests(), 'Anything new?')).toEqual([])
 
-  service.next('POST /bots/:bot/messages', { status: 422 })
+  // The page can't know how far a request came that the network cut.
   await page.context().setOffline(false)
-  await transcript.getByRole('alert').getByText('Message didn’t send. Please try again.').waitFor()
+  const unconfirmed = 'Delivery is unconfirmed. Check the conversation before retrying.'
+  await transcript.getByRole('alert').getByText(unconfirmed).waitFor()
   await transcript.getByRole('button', { name: 'Retry send' }).click()
   await transcript.getByText('Happy to help with that.').waitFor()
   expect(await transcript.getByRole('alert').count()).toBe(0)
   expect(await message.count()).toBe(1)
-  expect(posts(service.requests(), 'Anything new?').map(({ status }) => status)).toEqual([422, 200])
+  expect(posts(service.requests(), 'Anything new?').map(({ status }) => status)).toEqual([200])
 })
 
 test('a message with files to three bots reaches all three', async () => {
