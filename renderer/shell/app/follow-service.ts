@@ -28,12 +28,17 @@ export function refreshesRecordingAgenda({ event_type }: ThreadEvent) {
 
 /** Which bots a batch of live events concerns; null when all of them. */
 export function affectedBots(batch: readonly ThreadEvent[] | null) {
-  const concernsAll = ({ bot_id, event_type, operation }: ThreadEvent) =>
-    !bot_id || event_type === 'account' || (event_type === 'bots' && operation === 'DELETE')
+  const concernsAll = (event: ThreadEvent) =>
+    !event.bot_id || event.event_type === 'account' || isDeletion(event)
   if (!batch || batch.some(concernsAll)) return null
   return [...new Set(batch.flatMap(({ bot_id, peer_bot_id }) => [bot_id, peer_bot_id]))].filter(
     (id): id is string => Boolean(id),
   )
+}
+
+/** Whether a bot was deleted, here or elsewhere. */
+function isDeletion({ event_type, operation }: ThreadEvent) {
+  return event_type === 'bots' && operation === 'DELETE'
 }
 
 /** Keeps the state in step with the service while somebody is signed in. Ends with the returned function. */
@@ -44,7 +49,8 @@ export function followService(app: App) {
   function refreshAfter(batch: readonly ThreadEvent[] | null) {
     const bots = affectedBots(batch)
     const { selected } = get()
-    const concernsSelected = selected && (!bots || bots.includes(selected))
+    const isGone = batch?.some((event) => isDeletion(event) && event.entity_id === selected)
+    const concernsSelected = selected && !isGone && (!bots || bots.includes(selected))
     return Promise.all([
       botList.refresh(bots ?? undefined).catch(fail),
       concernsSelected && conversation.refreshBot(selected, chatRefreshKind(batch)).catch(fail),
