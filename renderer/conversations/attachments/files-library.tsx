@@ -47,7 +47,7 @@ export function FilesLibrary({ bots, owner }: { bots: readonly Pick<Bot, 'id'>[]
       <div className="search">
         <Search aria-hidden />
         <input
-          className="text-input"
+          className="text-input search"
           value={query}
           placeholder={t('Search files')}
           aria-label={t('Search files')}

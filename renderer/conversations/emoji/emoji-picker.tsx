@@ -62,7 +62,7 @@ export function EmojiPicker({ selected, saving, onSelect, autoFocus = true, colu
     <div className="emoji-picker" style={{ '--columns': columns }}>
       <input
         type="search"
-        className="text-input"
+        className="text-input search"
         // It is what the picker is opened for.
         // biome-ignore lint/a11y/noAutofocus: see above
         autoFocus={autoFocus}
