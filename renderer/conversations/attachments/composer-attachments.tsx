@@ -50,7 +50,6 @@ export function ComposerAttachments({
     <>
       <IconButton
         ref={button}
-        className="attach"
         title={t('Attach files')}
         aria-haspopup="menu"
         aria-expanded={menu !== null}
