@@ -49,6 +49,8 @@ test.each([
   if (isPhone) await choose(page, 'Back')
   for (const step of leave) await choose(page, step)
   await choose(page, 'Sign out', isPhone ? 'button' : 'menuitem')
+  // A notice of the answer may still be fading out.
+  await expect.poll(() => page.getByText('Luna').count()).toBe(0)
   await signIn(page, service, 'jonas@example.com')
   for (const place of bots) await choose(page, place)
   await page.getByRole('button', { name: /^Wren/ }).waitFor()
