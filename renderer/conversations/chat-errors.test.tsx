@@ -16,6 +16,7 @@ test.each([
   ['Mail.swift:12 went wrong', unclear],
   [{ message: 'Not an error' }, unclear],
   [new TypeError('answer is not iterable'), unclear],
+  [new SyntaxError('Unexpected token <'), unclear],
   ['x'.repeat(250), 'x'.repeat(250)],
   ['x'.repeat(251), unclear],
 ])('%s is told as "%s"', (error, text) => expect(chatErrorMessage(error)).toBe(text))

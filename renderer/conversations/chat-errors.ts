@@ -10,11 +10,16 @@ export function chatErrorMessage(error: unknown) {
   if (lostConnection.test(text)) return 'Connection lost. Please try again.'
   const unhelpful =
     !text ||
-    error instanceof TypeError ||
+    isForProgrammers(error) ||
     text === 'I ran into an error. Please try again.' ||
     technical.test(text) ||
     text.length > 250
   return unhelpful ? 'Something went wrong. Please try again.' : text
+}
+
+/** What the platform says when an answer isn't what was agreed. */
+function isForProgrammers(error: unknown) {
+  return error instanceof TypeError || error instanceof SyntaxError
 }
 
 /** What a user reads about a message that did not go out; the caller translates it. */
