@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { BrowserCommand } from 'vitest/node'
 import type { ServiceCommands } from './contract.ts'
 import type { LocalService } from './service.ts'
@@ -37,7 +38,10 @@ export const serviceCommands = {
   stopServices,
   serviceRequests: (_, apiUrl) => find(apiUrl).requests(),
   nextAnswer: (_, apiUrl, match, interference, times) => void find(apiUrl).next(match, interference, times),
-  releaseAnswers: (_, apiUrl) => find(apiUrl).release(),
+  async releaseAnswers(_, apiUrl) {
+    // What the page has just sent may still be on its way here.
+    while (!find(apiUrl).release()) await wait(5)
+  },
   disconnectFeeds: (_, apiUrl) => find(apiUrl).disconnect(),
   announce: (_, apiUrl, email, change) => {
     const { world } = find(apiUrl)

@@ -38,10 +38,12 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
     return undo
   }
 
-  /** Lets every request go that is held right now. */
+  /** Lets every request go that is held right now, and tells whether there was one. */
   function release() {
+    const wasHolding = held.size > 0
     for (const letGo of held) letGo()
     held.clear()
+    return wasHolding
   }
   closing.addEventListener('abort', release)
 
