@@ -39,7 +39,7 @@ export function ConversationPane() {
           onClose={app.navigation.closeExchange}
         />
       )}
-      {bot && !exchangePeer && <Transcript key={bot.id} bot={bot} bots={bots} />}
+      {bot && !exchangePeer && <Transcript key={bot.id} bot={bot} />}
     </>
   )
 }

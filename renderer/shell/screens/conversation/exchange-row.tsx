@@ -1,19 +1,16 @@
-import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { t } from '#renderer/data/texts.ts'
+import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
 import { app } from '#renderer/shell/app/app.ts'
+import { useApp } from '#renderer/shell/app/use-app.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
 
 const unknownColor = '#9a6bff'
 
 /** Says that the bot has exchanged messages with others, and opens what they said. */
-export function ExchangeRow({
-  exchanges,
-  bots,
-}: {
-  exchanges: readonly ChatMessage[]
-  bots: readonly Bot[]
-}) {
+export function ExchangeRow({ exchanges }: { exchanges: readonly ChatMessage[] }) {
+  useLocale()
+  const bots = useActivityBots(useApp(({ storedBots }) => storedBots))
   const latest = new Map(exchanges.map((exchange) => [exchange.data.peer_bot ?? '', exchange]))
   const direction = exchanges[0]?.data.direction === 'sent' ? t('Messaged') : t('Message from')
   return (

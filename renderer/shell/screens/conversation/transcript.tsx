@@ -3,7 +3,6 @@ import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import { chatErrorMessage, useChatErrorToasts } from '#renderer/conversations/chat-errors.ts'
-import { messageDate } from '#renderer/conversations/message-date.ts'
 import { useMessageEntrance } from '#renderer/conversations/transcript/use-message-entrance.ts'
 import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
 import { messageOutbox } from '#renderer/data/outbox.ts'
@@ -14,16 +13,13 @@ import { useApp } from '#renderer/shell/app/use-app.ts'
 import { Avatar } from '#renderer/shell/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
 import { useConversation } from './conversation-data.tsx'
-import { ExchangeRow } from './exchange-row.tsx'
-import { JobRow } from './job-row.tsx'
-import { MessageRow } from './message-row.tsx'
 import { OutgoingMessages } from './outgoing-messages.tsx'
-import { beginsStretch } from './transcript-messages.ts'
+import { TranscriptRow } from './transcript-row.tsx'
 import { useBotTyping } from './use-bot-typing.ts'
 import { useMessageTarget } from './use-message-target.ts'
 
 /** The messages of one conversation, newest last. */
-export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
+export function Transcript({ bot }: { bot: Bot }) {
   const { history, messages, visible, rows } = useConversation()
   const mobile = usePhoneLayout()
   const { typing, activityLabel } = useBotTyping(bot)
@@ -38,6 +34,8 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
   const outgoing = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot).outgoing
+
+  const today = new Date().toDateString()
 
   useChatErrorToasts(bot.id, messages, showConversationError)
   useMessageTarget(messages)
@@ -77,31 +75,22 @@ export function Transcript({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
         {!rows.length && !history.initialLoading && <EmptyChat bot={bot} />}
         {rows.map(({ message, exchanges }, index) => {
           const previous = rows[index - 1]
-          const previousTime = (previous?.exchanges.at(-1) ?? previous?.message)?.created_at
-          const isNewStretch = beginsStretch(previousTime, message.created_at)
-          const isNewTurn = !isNewStretch && previous?.message.role !== message.role
           return (
-            <div
+            <TranscriptRow
               key={message.request_id || message.id}
-              className={isNewTurn ? 'transcript-row new-turn' : 'transcript-row'}
-            >
-              {isNewStretch && <p className="date-separator">{messageDate(message.created_at)}</p>}
-              {exchanges.length ? (
-                <ExchangeRow exchanges={exchanges} bots={bots} />
-              ) : message.kind === 'job' ? (
-                <JobRow message={message} />
-              ) : answers.hidden.has(message.id) ? null : (
-                <MessageRow
-                  message={message}
-                  botId={bot.id}
-                  answer={answers.byQuestion.get(message.id)}
-                  repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
-                  isEntering={mobile && shouldAnimate(message)}
-                  hasActions={isPainted}
-                  feedbackEnabled={feedbackEnabled}
-                />
-              )}
-            </div>
+              message={message}
+              exchanges={exchanges.length ? exchanges : undefined}
+              previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
+              previousRole={previous?.message.role}
+              today={today}
+              isHidden={answers.hidden.has(message.id)}
+              botId={bot.id}
+              answer={answers.byQuestion.get(message.id)}
+              repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
+              isEntering={mobile && shouldAnimate(message)}
+              hasActions={isPainted}
+              feedbackEnabled={feedbackEnabled}
+            />
           )
         })}
         <FailedDeliveries bot={bot.id} />
