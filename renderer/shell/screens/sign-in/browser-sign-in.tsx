@@ -4,6 +4,7 @@ import type { DesktopBridge } from '#bridge/contract.ts'
 import { buildSettings } from '#common/build-settings.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/shell/kit/brand-logo.tsx'
+import { EmailField } from './email-field.tsx'
 import { LegalNotice } from './legal-notice.tsx'
 import './sign-in.css'
 
@@ -62,20 +63,7 @@ export function BrowserSignIn({ bridge, client }: BrowserSignInProps) {
             : t('Enter your email to sign in')}
         </p>
         <form onSubmit={signIn}>
-          <label className="field">
-            <span className="label">{t('Email address')}</span>
-            <input
-              ref={input}
-              className="text-input large"
-              type="email"
-              autoComplete="email"
-              required
-              maxLength={254}
-              readOnly={busy}
-              value={email}
-              onChange={(event) => setEmail(event.target.value)}
-            />
-          </label>
+          <EmailField ref={input} value={email} readOnly={busy} onChange={setEmail} />
           {error && (
             <p className="error-line" role="alert">
               {error}

@@ -13,6 +13,7 @@ import {
   isWholeCode,
   secondsToWait,
 } from './email-code-sign-in.ts'
+import { EmailField } from './email-field.tsx'
 import { LegalNotice } from './legal-notice.tsx'
 import { useVisibleHeight } from './use-visible-height.ts'
 import './sign-in.css'
@@ -71,21 +72,13 @@ export function EmailCode(options: EmailCodeOptions) {
         </p>
         <form onSubmit={submit}>
           {step === 'email' ? (
-            <label className="field">
-              <span className="label">{t('Email address')}</span>
-              <input
-                ref={input}
-                className="text-input large"
-                type="email"
-                autoComplete="email"
-                placeholder={t('Email address')}
-                required
-                maxLength={254}
-                readOnly={busy}
-                value={state.email}
-                onChange={(event) => signIn.changeEmail(event.target.value)}
-              />
-            </label>
+            <EmailField
+              ref={input}
+              value={state.email}
+              placeholder={t('Email address')}
+              readOnly={busy}
+              onChange={signIn.changeEmail}
+            />
           ) : (
             <OnDemand code={codeField}>
               {({ CodeInput }) => (
