@@ -10,11 +10,7 @@ export function LibraryPlace({ section }: { section: 'meetings' | 'action-items'
     <section className="empty-place">
       <Icon aria-hidden />
       <h2>{isMeetings ? t('Meetings') : t('Actions')}</h2>
-      <p>
-        {isMeetings
-          ? t('Your meeting notes will appear here')
-          : t('Actions from your meetings will appear here.')}
-      </p>
+      <p>{isMeetings ? t('Transcripts and notes') : t('Actions from your meetings')}</p>
     </section>
   )
 }
