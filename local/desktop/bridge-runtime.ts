@@ -3,6 +3,7 @@ import type { packValue, unpackValue } from './clone.ts'
 /** What a page asks of its window. */
 export type PageRequest =
   | { kind: 'invoke' | 'send'; channel: string; args: unknown[] }
+  | { kind: 'media'; isDisplay: boolean; video: boolean; audio: boolean; userGesture: boolean }
   | { kind: 'open'; url: string; frameName: string; features: string; disposition: Disposition }
 
 type Disposition = Electron.HandlerDetails['disposition']
@@ -140,4 +141,32 @@ export function guardNewWindows(open: (request: Omit<PageRequest & { kind: 'open
   // Last in line, so that the page's own handlers can still prevent it.
   window.addEventListener('click', follow)
   window.addEventListener('auxclick', follow)
+}
+
+/** Asks the app before the page gets a microphone or a screen, and finds a picture for a chosen source. */
+export function guardMedia(
+  ask: (
+    request: Omit<PageRequest & { kind: 'media' }, 'kind'>,
+  ) => Promise<{ video: boolean; audio: boolean } | undefined>,
+) {
+  const devices = navigator.mediaDevices
+  if (!devices) return
+  const { getUserMedia, getDisplayMedia } = devices
+  const open = async (constraints: MediaStreamConstraints = {}, isDisplay: boolean) => {
+    const userGesture = navigator.userActivation.isActive
+    const granted = await ask({
+      isDisplay,
+      video: !!constraints.video,
+      audio: !!constraints.audio,
+      userGesture,
+    })
+    if (!granted) throw new DOMException('Permission denied', 'NotAllowedError')
+    if (isDisplay)
+      return getDisplayMedia.call(devices, { ...constraints, audio: granted.audio && constraints.audio })
+    // A browser has no sources of this kind; its camera's test picture takes their place.
+    const isSource = 'mandatory' in Object(constraints.video)
+    return getUserMedia.call(devices, isSource ? { ...constraints, video: true } : constraints)
+  }
+  devices.getUserMedia = (constraints) => open(constraints, false)
+  devices.getDisplayMedia = (constraints) => open(constraints as MediaStreamConstraints, true)
 }

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { createBridgeRuntime, guardNewWindows } from './bridge-runtime.ts'
+import { createBridgeRuntime, guardMedia, guardNewWindows } from './bridge-runtime.ts'
 import { packValue, unpackValue } from './clone.ts'
 
 /** Names under which page and stand-in find each other. */
@@ -26,6 +26,7 @@ export function createBridgeScript({ preload, additionalArguments = [] }: Electr
     const runtime = (${createBridgeRuntime})({ pack, unpack, request })
     Object.defineProperty(window, '${receiveName}', { value: runtime.receive })
     ;(${guardNewWindows})((details) => void request(pack({ kind: 'open', ...details })))
+    ;(${guardMedia})(async (details) => unpack(await request(pack({ kind: 'media', ...details }))).result)
     const require = (name) => {
       if (name === 'electron') return runtime.electron
       throw new Error('module not found: ' + name)

@@ -51,6 +51,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
       app.exit(1)
     })
     this.contents.once('dom-ready', () => this.#isDestroyed || this.emit('ready-to-show', createEvent()))
+    this.contents.on('dom-ready', () => this.#isDestroyed || this.#tellFocus())
     this.contents.once('page-closed', () => {
       if (this.#isDestroyed) return
       this.close()
@@ -126,6 +127,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
     if (!this.#isVisible || windows.focused === this) return
     windows.focused?.blur()
     windows.focused = this
+    this.#tellFocus()
     this.emit('focus', createEvent())
     app.emit('browser-window-focus', createEvent(), this)
   }
@@ -133,6 +135,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   blur() {
     if (windows.focused !== this) return
     windows.focused = undefined
+    this.#tellFocus()
     this.emit('blur', createEvent())
     app.emit('browser-window-blur', createEvent(), this)
   }
@@ -176,6 +179,40 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   setBounds(bounds: Partial<Electron.Rectangle>) {
     this.#bounds = { ...this.#bounds, ...bounds }
     this.#applyBounds()
+  }
+
+  /** What the app asked of the window beside its place, by the name of the method. */
+  readonly asked: Record<string, unknown[]> = {}
+  readonly #ask =
+    (name: string) =>
+    (...args: unknown[]) => {
+      this.asked[name] = args
+    }
+  setIgnoreMouseEvents = this.#ask('setIgnoreMouseEvents')
+  setAlwaysOnTop = this.#ask('setAlwaysOnTop')
+  setVisibleOnAllWorkspaces = this.#ask('setVisibleOnAllWorkspaces')
+  setContentProtection = this.#ask('setContentProtection')
+  setFocusable = this.#ask('setFocusable')
+  setPosition(x: number, y: number) {
+    this.setBounds({ x, y })
+  }
+  getPosition() {
+    return [this.#bounds.x, this.#bounds.y]
+  }
+  getContentSize() {
+    return [this.#bounds.width, this.#bounds.height]
+  }
+
+  /** Chromium lets every page that is driven believe it has the focus, hidden ones too. */
+  #tellFocus() {
+    const isFocused = windows.focused === this
+    this.#control((page) =>
+      page.evaluate((isFocused) => {
+        if (document.hasFocus() === isFocused) return
+        document.hasFocus = () => isFocused
+        window.dispatchEvent(new Event(isFocused ? 'focus' : 'blur'))
+      }, isFocused),
+    )
   }
 
   #applyBounds() {

@@ -77,6 +77,8 @@ async function startBrowser(profile: string): Promise<Running> {
   context.once('close', () => {
     running = undefined
   })
+  // Playwright readies bindings with the first one: a page that opens meanwhile would miss its own.
+  await context.exposeBinding('__desktopReady', () => {})
   return { context, executablePath, profile, spare: context.pages()[0] }
 }
 

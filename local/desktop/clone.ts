@@ -9,6 +9,9 @@ export function packValue(value: unknown): string {
   const places = new Map<object, number>()
 
   const toBase64 = (bytes: Uint8Array) => {
+    const native =
+      globalThis.Buffer?.from(bytes).toString('base64') ?? (bytes as { toBase64?: () => string }).toBase64?.()
+    if (native !== undefined) return native
     let text = ''
     for (let start = 0; start < bytes.length; start += 32_768) {
       text += String.fromCharCode(...bytes.subarray(start, start + 32_768))
@@ -60,7 +63,13 @@ export function unpackValue(text: string): unknown {
   const nodes: [string, ...unknown[]][] = JSON.parse(text)
   const made = new Map<number, unknown>()
 
-  const toBytes = (base64: unknown) => Uint8Array.from(atob(String(base64)), (char) => char.charCodeAt(0))
+  const toBytes = (base64: unknown) => {
+    if (globalThis.Buffer) return new Uint8Array(globalThis.Buffer.from(String(base64), 'base64'))
+    const text = atob(String(base64))
+    const bytes = new Uint8Array(text.length)
+    for (let place = 0; place < text.length; place++) bytes[place] = text.charCodeAt(place)
+    return bytes
+  }
   const keep = <Made>(place: number, value: Made) => {
     made.set(place, value)
     return value

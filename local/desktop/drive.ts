@@ -59,6 +59,8 @@ export async function launchDesktop({ env, args = [], ...options }: LaunchOption
     /** What the app has printed so far. */
     output: app.output,
     waitForExit: () => exit,
+    /** Ends the process at once, as a power cut would. */
+    crash: () => void app.process.kill('SIGKILL'),
     /** Ends the app however it feels about it: for the end of a test. */
     async [Symbol.asyncDispose]() {
       // Node never tells of the end of a process from which one has disconnected oneself.

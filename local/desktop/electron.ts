@@ -9,11 +9,33 @@ import { ipcMain } from './ipc-main.ts'
 import { Menu, MenuItem } from './menu.ts'
 import { nativeImage } from './native-image.ts'
 import { Notification } from './notification.ts'
+import { session } from './session.ts'
 import { shell } from './shell.ts'
 import type { MembersOf } from './stand-in.ts'
+import { desktopCapturer, nativeTheme, powerMonitor, screen, systemPreferences } from './system.ts'
 import { Tray } from './tray.ts'
+import { autoUpdater, net } from './updates.ts'
 
-export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, Notification, nativeImage, shell, Tray }
+export {
+  app,
+  autoUpdater,
+  BrowserWindow,
+  desktopCapturer,
+  dialog,
+  ipcMain,
+  Menu,
+  MenuItem,
+  Notification,
+  nativeImage,
+  nativeTheme,
+  net,
+  powerMonitor,
+  screen,
+  session,
+  shell,
+  systemPreferences,
+  Tray,
+}
 
 export default {
   app,

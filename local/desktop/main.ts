@@ -2,7 +2,7 @@
  * Runs the built desktop app without Electron's program: `node local/desktop/main.ts [--headless]`.
  * `options.ts` lists the other options.
  */
-import { resolve } from 'node:path'
+import { dirname, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import './register.ts'
 import { app } from './app.ts'
@@ -13,6 +13,10 @@ const main = options.main
   ? resolve(options.main)
   : fileURLToPath(new URL('../../out/main/index.js', import.meta.url))
 
+if (options.packaged)
+  Object.defineProperty(process, 'resourcesPath', {
+    value: process.env.RESOURCES ?? dirname(app.getAppPath()),
+  })
 if (options.mac) Object.defineProperty(process, 'platform', { value: 'darwin' })
 process.argv = [process.execPath, ...(app.isPackaged ? [] : [app.getAppPath()]), ...options.appArguments]
 

@@ -5,5 +5,8 @@ const standIn = new URL('./electron.ts', import.meta.url).href
 /** From here on `import … from 'electron'` gives this process the stand-in. */
 registerHooks({
   resolve: (specifier, context, nextResolve) =>
-    nextResolve(/^electron(\/main|\/common)?$/.test(specifier) ? standIn : specifier, context),
+    // A package that asks by `require` can't be sent on to an address, only given one.
+    /^electron(\/main|\/common)?$/.test(specifier)
+      ? { url: standIn, shortCircuit: true }
+      : nextResolve(specifier, context),
 })

@@ -5,6 +5,7 @@ import type { PageRequest } from './bridge-runtime.ts'
 import { createBridgeScript, receiveName, requestName } from './bridge-script.ts'
 import { packValue, unpackValue } from './clone.ts'
 import { IpcMain, ipcMain } from './ipc-main.ts'
+import { type Session, session } from './session.ts'
 import { asElectron, createEvent, type MembersOf, markDestroyed } from './stand-in.ts'
 
 let lastId = 0
@@ -14,6 +15,7 @@ type OpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0]
 /** The page of a window: a page of a real Chromium, whose navigations and calls this class decides. */
 export class WebContents extends EventEmitter implements MembersOf<Electron.WebContents> {
   readonly id = ++lastId
+  readonly session: Electron.Session
   /** Ready once the bridge is attached. Rejects when Chromium can't be started. */
   readonly page: Promise<Page>
   /** Chromium's name for the page, once it is open. */
@@ -32,6 +34,7 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
 
   constructor(openPage: () => Promise<Page>, preferences: Electron.WebPreferences = {}) {
     super()
+    this.session = preferences.session ?? session.fromPartition(preferences.partition ?? '')
     this.#mainFrame = this.#describeFrame(() => this.#openedPage?.mainFrame())
     this.page = this.#attach(openPage, preferences)
   }
@@ -186,9 +189,15 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
     const request = unpackValue(message) as PageRequest
     if (request.kind === 'open') return this.#openWindow(frame, request)
 
-    const { channel, args } = request
     const senderFrame =
       frame === this.#openedPage?.mainFrame() ? this.#mainFrame : this.#describeFrame(() => frame, frame)
+    if (request.kind === 'media') {
+      const own = this.session as unknown as Session
+      return packValue({
+        result: await own.grant(asElectron<Electron.WebContents>(this), senderFrame, request),
+      })
+    }
+    const { channel, args } = request
     const event = createEvent({ sender: asElectron<Electron.WebContents>(this), senderFrame, type: 'frame' })
     if (request.kind === 'send') {
       this.#ipc.emit(channel, event, ...args)

@@ -1,0 +1,40 @@
+/** Screens, sources and settings of a computer that nobody sits at. */
+import { EventEmitter } from 'node:events'
+import { asElectron } from './stand-in.ts'
+
+const area = { x: 0, y: 25, width: 1440, height: 875 }
+const display = asElectron<Electron.Display>({
+  id: 1,
+  bounds: { x: 0, y: 0, width: 1440, height: 900 },
+  workArea: area,
+  scaleFactor: 1,
+} as never)
+export const screen = Object.assign(new EventEmitter(), {
+  getCursorScreenPoint: () => ({ x: 700, y: 400 }),
+  getPrimaryDisplay: () => display,
+  getAllDisplays: () => [display],
+  getDisplayNearestPoint: () => display,
+  getDisplayMatching: () => display,
+})
+export const desktopCapturer = {
+  getSources: async ({ types }: Electron.SourcesOptions) =>
+    [
+      { id: 'screen:0:0', name: 'Entire screen' },
+      { id: 'window:41:0', name: 'Standup - Google Meet' },
+    ].filter(({ id }) => types.some((type) => id.startsWith(type))) as Electron.DesktopCapturerSource[],
+}
+export const systemPreferences = Object.assign(new EventEmitter(), {
+  getMediaAccessStatus: () => 'granted' as const,
+  askForMediaAccess: async () => true,
+  isTrustedAccessibilityClient: () => true,
+  getAnimationSettings: () => ({
+    shouldRenderRichAnimation: true,
+    scrollAnimationsEnabledBySystem: true,
+    prefersReducedMotion: false,
+  }),
+})
+export const nativeTheme = Object.assign(new EventEmitter(), {
+  shouldUseDarkColors: false,
+  themeSource: 'system',
+})
+export const powerMonitor = new EventEmitter()
