@@ -126,7 +126,14 @@ export function createMessageOutbox({
       body: {
         ...body,
         // Delivery notes its progress on the records: they must be the outbox's own.
-        attachments: body.attachments?.map((file) => ({ ...file })),
+        attachments:
+          body.attachments &&
+          (await Promise.all(
+            body.attachments.map(async (file) => ({
+              ...file,
+              blob: file.blob && new Blob([await file.blob.arrayBuffer()], { type: file.blob.type }),
+            })),
+          )),
         client_context: clientContext(),
       },
       createdAt: timeAfter(entries.at(-1)),

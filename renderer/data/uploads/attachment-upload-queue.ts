@@ -78,8 +78,9 @@ export function createAttachmentUploadQueue({
     const id = attachmentId(file)
     const held = entries.get(keyOf({ owner: user, id }))
     if (held) return held
-    const blob = file.blob ?? file.file
-    if (!blob) throw originalMissing()
+    const given = file.blob ?? file.file
+    if (!given) throw originalMissing()
+    const blob = new Blob([await given.arrayBuffer()], { type: given.type })
     await makeRoom(file.size)
     const { name, mimeType, size, path, workspace } = file
     const { attachment_id, vision_ready, client_prepared, upload_status } = file
