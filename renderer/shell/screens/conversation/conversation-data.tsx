@@ -81,9 +81,10 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
     app.sending.follow({ messages, deliveries, typingSince })
   }, [messages, deliveries, typingSince])
 
+  const isFollowing = stream.isLoading
   useEffect(() => {
-    if (stream.finished) app.set({ typingSubmission: null })
-  }, [stream.finished])
+    if (isFollowing) return () => void app.set({ typingSubmission: null })
+  }, [isFollowing])
 
   const conversation = useSame({ history, stream, messages, visible, rows })
   const latest = useRef(conversation)
