@@ -12,6 +12,8 @@ import { findProgram } from '#scripts/find-program.ts'
 const pageLibraries = [
   '@formkit/auto-animate',
   '@radix-ui/react-alert-dialog',
+  '@supabase/auth-js',
+  '@supabase/realtime-js',
   '@supabase/supabase-js',
   '@tiptap/core',
   '@tiptap/extension-list',

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { globSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { globSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { readBuildSettings } from './build-settings.ts'
@@ -29,7 +29,8 @@ export function fingerprintSources(folder: string, settings: object) {
   const files = globSync(['{assets,bridge,common,main,renderer,scripts}/**/*.*', '*.{json,ts}'], {
     cwd: folder,
   })
-  for (const file of files.filter((file) => !file.includes('.test.')).sort()) {
+  const isSource = (file: string) => !file.includes('.test.') && statSync(join(folder, file)).isFile()
+  for (const file of files.filter(isSource).sort()) {
     hash.update(`\0${file}\0`).update(readFileSync(join(folder, file)))
   }
   return hash.digest('hex')

@@ -1,9 +1,9 @@
-import { createClient as createBackend } from '@supabase/supabase-js'
 import { expect, test } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import { startService } from '../service.test-support.ts'
+import { createBackend } from './client/create-backend.ts'
 import { createClient } from './client/create-client.ts'
 
 test('signs in at the service, reads a conversation twice and keeps it when nothing changed', async () => {

@@ -1,9 +1,9 @@
-import { createClient as createBackend } from '@supabase/supabase-js'
 import { buildSettings } from '#common/build-settings.ts'
+import { createBackend } from './client/create-backend.ts'
 import { createClient } from './client/create-client.ts'
 import { desktop } from './desktop.ts'
 
-export type { Session } from '@supabase/supabase-js'
+export type { Session } from '@supabase/auth-js'
 export { ApiRequestError } from './client/api-request-error.ts'
 export { BACKEND_CONNECTION_ERROR } from './client/backend-fetch.ts'
 export type { SessionListener, Transport } from './client/create-client.ts'

@@ -1,7 +1,8 @@
-import type { Session, SupabaseClient } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
 import type { DesktopBridge } from '#bridge/contract.ts'
+import type { Backend } from './client/create-backend.ts'
 
-type AuthClient = Pick<SupabaseClient['auth'], 'getSession' | 'refreshSession'>
+type AuthClient = Pick<Backend['auth'], 'getSession' | 'refreshSession'>
 
 const retryAfter = 5_000
 

@@ -1,5 +1,5 @@
-import { createClient } from '@supabase/supabase-js'
 import type { ReactElement } from 'react'
+import { createBackend } from '../data/client/create-backend.ts'
 import { DesktopBootError, WebBootError } from '../shell/screens/gates/boot-error.tsx'
 import { DeletionScreen } from '../shell/screens/gates/deletion-screen.tsx'
 import { LoadingScreen } from '../shell/screens/gates/loading-screen.tsx'
@@ -13,8 +13,7 @@ import { transcriptScreens } from './transcript.tsx'
 import { writingScreens } from './writing.tsx'
 
 /** Sends every code and refuses every code that comes back. */
-const client = createClient('http://gallery.invalid', 'none', {
-  auth: { persistSession: false },
+const client = createBackend('http://gallery.invalid', 'none', {
   global: {
     fetch: async (address) =>
       String(address).includes('/otp')

@@ -1,4 +1,4 @@
-import type { User } from '@supabase/supabase-js'
+import type { User } from '@supabase/auth-js'
 import type { CaptureResult, PostHog, PostHogConfig } from 'posthog-js'
 import type { BuildSettings } from '#common/build-settings.ts'
 import { createRedaction, entryPath } from './redaction.ts'

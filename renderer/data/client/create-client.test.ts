@@ -1,7 +1,7 @@
-import { createClient as createBackend } from '@supabase/supabase-js'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
+import { createBackend } from './create-backend.ts'
 import { createClient } from './create-client.ts'
 
 type Answer = (url: string, init: RequestInit) => Response | undefined

@@ -1,4 +1,4 @@
-import type { Session, SupabaseClient } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { AnswerError, statusOf } from '#common/answer-error.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
@@ -6,6 +6,7 @@ import { createRecordingAuthBridge } from '../recording-auth.ts'
 import { t } from '../texts.ts'
 import { ApiRequestError } from './api-request-error.ts'
 import { connectionError, createAuthFetch, createBackendFetch, type Fetch } from './backend-fetch.ts'
+import type { Backend } from './create-backend.ts'
 import {
   readServiceAddresses,
   requestAddress,
@@ -24,7 +25,7 @@ export type ClientOptions = {
   /** The main process; undefined in a browser. */
   desktop: Partial<DesktopBridge> | undefined
   fetch: Fetch
-  createBackend: (address: string, key: string, options: { global: { fetch: Fetch } }) => SupabaseClient
+  createBackend: (address: string, key: string, options: { global: { fetch: Fetch } }) => Backend
 }
 
 const configTimeout = 15_000
@@ -37,7 +38,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   const sessionListeners = new Set<SessionListener>()
   let addresses = readServiceAddresses(apiUrl, null)
   let initialization: Promise<void> | undefined
-  let backend: SupabaseClient | undefined
+  let backend: Backend | undefined
   let session: Session | null = null
   let isStarted = false
   let requestAttempt = 0
@@ -225,10 +226,10 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
 
 export type Client = ReturnType<typeof createClient>
 
-type SessionRead = Awaited<ReturnType<SupabaseClient['auth']['getSession']>>
+type SessionRead = Awaited<ReturnType<Backend['auth']['getSession']>>
 
 /** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
-async function restoreSession(backend: SupabaseClient) {
+async function restoreSession(backend: Backend) {
   const read = await backend.auth.getSession()
   return isOutage(read.error) ? sessionIn(read) : read.data.session
 }

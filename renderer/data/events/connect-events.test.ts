@@ -1,14 +1,16 @@
-import { createClient, RealtimeChannel, type Session } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
+import { RealtimeChannel } from '@supabase/realtime-js'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { startService } from '../../service.test-support.ts'
+import { createBackend } from '../client/create-backend.ts'
 import { connectEvents } from './connect-events.ts'
 import { watchEvents } from './event-bus.ts'
 
 async function connect() {
   const service = await startService({ account: 'empty' })
-  const client = createClient(service.supabaseUrl, service.supabaseAnonKey, {
-    auth: { storageKey: crypto.randomUUID() },
+  const client = createBackend(service.supabaseUrl, service.supabaseAnonKey, {
+    global: { fetch: (input, init) => fetch(input, init) },
   })
   const { data } = await client.auth.setSession(await service.signIn('ada@example.com'))
   const session = data.session as Session
@@ -17,10 +19,10 @@ async function connect() {
   onTestFinished(watchEvents((event) => heard.push(event)))
   const disconnect = connectEvents(client, session)
   onTestFinished(disconnect)
+  // The channel joined.
+  await vi.waitFor(() => expect(heard).toEqual([null]), 5_000)
   const rowArrives = listening.mock.lastCall?.[2] as (change: { new: Partial<ThreadEvent> }) => void
   listening.mockRestore()
-  // The channel joined.
-  await vi.waitFor(() => expect(heard).toEqual([null]))
   heard.length = 0
   return { service, client, session, heard, disconnect, rowArrives }
 }
@@ -58,11 +60,12 @@ it('drops repeated rows, rows of others and rows after the end', async () => {
 
 it('recovers once when the page comes back, and connects again if it must', async () => {
   const { client, heard, disconnect } = await connect()
-  await client.realtime.disconnect()
-  expect(client.realtime.isConnected()).toBe(false)
+  const realtime = await client.realtime()
+  await realtime.disconnect()
+  expect(realtime.isConnected()).toBe(false)
   for (const trigger of ['focus', 'online', 'focus']) dispatchEvent(new Event(trigger))
   document.dispatchEvent(new Event('visibilitychange'))
-  await vi.waitFor(() => expect(client.realtime.isConnected()).toBe(true))
+  await vi.waitFor(() => expect(realtime.isConnected()).toBe(true))
   // One for the recovery, one for the channel that joined again.
   await vi.waitFor(() => expect(heard).toEqual([null, null]))
 

@@ -1,5 +1,7 @@
-import type { Session, SupabaseClient } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
+import type { RealtimeChannel } from '@supabase/realtime-js'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
+import type { Backend } from '../client/create-backend.ts'
 import { publishEvent } from './event-bus.ts'
 
 const rememberedEvents = 2048
@@ -9,24 +11,26 @@ const recoveryDelay = 100
  * Brings the changes to this user's data into the page. Tells all listeners to read again whenever some may have
  * been missed. Returns the function that disconnects.
  */
-export function connectEvents(client: SupabaseClient, { user, access_token }: Session) {
+export function connectEvents(client: Backend, { user, access_token }: Session) {
   const closing = new AbortController()
   const { signal } = closing
   const delivered = new Set<string>()
   let recovery: ReturnType<typeof setTimeout> | undefined
 
   // Named anew each time: a channel that is still being removed would answer for its successor.
-  const channel = client
-    .channel(`thread-events-${user.id}-${crypto.randomUUID()}`)
-    .on<ThreadEvent>(
-      'postgres_changes',
-      { event: 'INSERT', schema: 'public', table: 'thread_events', filter: `user_id=eq.${user.id}` },
-      ({ new: event }) => receive(event),
-    )
+  let channel: RealtimeChannel | undefined
 
   async function subscribe() {
-    await client.realtime.setAuth(access_token)
+    const realtime = await client.realtime()
+    await realtime.setAuth(access_token)
     if (signal.aborted) return
+    channel = realtime
+      .channel(`thread-events-${user.id}-${crypto.randomUUID()}`)
+      .on<ThreadEvent>(
+        'postgres_changes',
+        { event: 'INSERT', schema: 'public', table: 'thread_events', filter: `user_id=eq.${user.id}` },
+        ({ new: event }) => receive(event),
+      )
     channel.subscribe((status) => {
       if (status === 'SUBSCRIBED') publishEvent(null)
     })
@@ -52,8 +56,9 @@ export function connectEvents(client: SupabaseClient, { user, access_token }: Se
   async function reconnect() {
     const { session } = (await client.auth.getSession()).data
     if (signal.aborted || session?.user.id !== user.id) return
-    await client.realtime.setAuth(session.access_token).catch(() => {})
-    if (!signal.aborted && !client.realtime.isConnected()) client.realtime.connect()
+    const realtime = await client.realtime()
+    await realtime.setAuth(session.access_token).catch(() => {})
+    if (!signal.aborted && !realtime.isConnected()) realtime.connect()
   }
 
   // Without live events, screens still read again at every recovery.
@@ -71,6 +76,11 @@ export function connectEvents(client: SupabaseClient, { user, access_token }: Se
   return () => {
     closing.abort()
     clearTimeout(recovery)
-    client.removeChannel(channel).catch(() => {})
+    const left = channel
+    if (left)
+      client
+        .realtime()
+        .then((realtime) => realtime.removeChannel(left))
+        .catch(() => {})
   }
 }

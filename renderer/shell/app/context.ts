@@ -1,8 +1,8 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
 import type { AppNotice, ServedDesktopBridge } from '#bridge/contract.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { createAttachmentDrafts } from '#renderer/conversations/attachments/attachment-drafts.ts'
 import type { RequestOptions } from '#renderer/data/api.ts'
+import type { Backend } from '#renderer/data/client/create-backend.ts'
 import type { Session } from '#renderer/data/client.ts'
 import type { enqueueMessage, OutboxEntry } from '#renderer/data/outbox.ts'
 import type { uploadChatAttachment } from '#renderer/data/uploads.ts'
@@ -18,7 +18,7 @@ export type AppServices = {
   ) => Promise<Answer>
   apiBase: () => string
   /** The hosted backend's client, once the start has succeeded. */
-  backend: () => SupabaseClient
+  backend: () => Backend
   /** Starts the client and gives the session that it restored. */
   initialize: () => Promise<Session | null>
   /** Tells the session once it is known, and every later one, signed-out included. */

@@ -1,4 +1,4 @@
-import type { Session } from '@supabase/supabase-js'
+import type { Session } from '@supabase/auth-js'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { RecordingStateSnapshot } from '#bridge/contract.ts'
 import type { Attachment } from '#common/records/attachment.ts'

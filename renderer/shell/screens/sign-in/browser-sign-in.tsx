@@ -1,7 +1,7 @@
-import type { SupabaseClient } from '@supabase/supabase-js'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { buildSettings } from '#common/build-settings.ts'
+import type { Backend } from '#renderer/data/client/create-backend.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/shell/kit/brand-logo.tsx'
 import { EmailField } from './email-field.tsx'
@@ -10,7 +10,7 @@ import './sign-in.css'
 
 type BrowserSignInProps = {
   bridge: Partial<Pick<DesktopBridge, 'signIn' | 'cancelSignIn' | 'openExternal'>>
-  client: Pick<SupabaseClient, 'auth'>
+  client: Pick<Backend, 'auth'>
 }
 
 /** Signs in on the desktop: the system's browser does it, the main process brings the session back. */

@@ -1,11 +1,12 @@
-import { isAuthRetryableFetchError, type Session, type SupabaseClient } from '@supabase/supabase-js'
+import { isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import { createStore } from 'zustand/vanilla'
 import type { TextKey } from '#common/texts.ts'
+import type { Backend } from '#renderer/data/client/create-backend.ts'
 import { codeOnDemand } from '#renderer/shell/kit/on-demand.tsx'
 import type { PendingSignInCode } from './pending-code.ts'
 
 export type EmailCodeOptions = {
-  client: Pick<SupabaseClient, 'auth'>
+  client: Pick<Backend, 'auth'>
   /** A code sent before a reload: the sign-in goes on where it was. */
   initialCode?: PendingSignInCode | undefined
   onSignedIn: (session: Session) => void
