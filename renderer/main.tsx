@@ -1,8 +1,8 @@
 import { createRoot } from 'react-dom/client'
+import { Toaster } from '#renderer/kit/toaster.tsx'
+import { Gates } from '#renderer/shell/gates/gates.tsx'
 import { DesktopAnalytics } from './data/analytics.ts'
 import { followSystemPreferences } from './data/preferences.ts'
-import { Toaster } from './shell/kit/toaster.tsx'
-import { Gates } from './shell/screens/gates/gates.tsx'
 import './styles/layers.css'
 
 followSystemPreferences()

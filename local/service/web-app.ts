@@ -7,7 +7,7 @@ import type { ServiceContext } from './context.ts'
 const files = {
   'reset.css': '../../renderer/styles/reset.css',
   'tokens.css': '../../renderer/styles/tokens.css',
-  'controls.css': '../../renderer/shell/kit/controls.css',
+  'controls.css': '../../renderer/kit/controls.css',
   'web-app.css': './web-app/web-app.css',
   'sign-in.js': './web-app/sign-in.js',
   'logo.svg': '../../assets/logo.svg',

@@ -1,8 +1,8 @@
 import { CalendarPlus } from 'lucide-react'
 import { type ReactElement, useState } from 'react'
-import { openDraft, publish } from '../shell/editors/inline-drafts.ts'
-import { InlineText } from '../shell/editors/inline-text.tsx'
-import { MeetingEditor } from '../shell/editors/meeting-editor.tsx'
+import { openDraft, publish } from '#renderer/kit/editors/inline-drafts.ts'
+import { InlineText } from '#renderer/kit/editors/inline-text.tsx'
+import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import './editors.css'
 
 const accept = async () => {}

@@ -18,8 +18,8 @@ import { ReactionBadge } from '../conversations/transcript/reaction-badge.tsx'
 import { BrowserHandoffCard } from '../tools/browser-handoff-card.tsx'
 import { ConnectionCard } from '../tools/connection-card.tsx'
 import { JobCard } from '../tools/job-card.tsx'
-import '../shell/screens/conversation/conversation-pane.css'
-import '../shell/screens/conversation/message.css'
+import '#renderer/conversations/conversation/conversation-pane.css'
+import '#renderer/conversations/conversation/message.css'
 import './messages.css'
 
 const nothing = () => {}

@@ -1,13 +1,13 @@
 import { type ReactElement, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ExchangeMessage } from '#common/records/exchange-message.ts'
+import { Avatar } from '#renderer/kit/avatar.tsx'
 import { ExchangeEntry } from '../conversations/exchanges/exchange-entry.tsx'
 import { AvatarEditor, MobileAvatarEditor } from '../conversations/roster/avatar-editor.tsx'
 import { BotList } from '../conversations/roster/bot-list.tsx'
 import { CreateTeammate } from '../conversations/roster/create-teammate.tsx'
 import { MobileTeam } from '../conversations/roster/mobile-team.tsx'
 import { NewChat } from '../conversations/roster/new-chat.tsx'
-import { Avatar } from '../shell/kit/avatar.tsx'
 import './roster.css'
 
 const nothing = () => {}

@@ -1,9 +1,9 @@
 import { type ReactElement, useEffect } from 'react'
 import { toast } from 'sonner'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { showNotice } from '../conversations/notifications/show-notice.tsx'
 import { ReactionBadge } from '../conversations/transcript/reaction-badge.tsx'
 import { WorkingIndicator } from '../conversations/transcript/working-indicator.tsx'
-import { Toaster } from '../shell/kit/toaster.tsx'
 import './transcript.css'
 
 const activities = [

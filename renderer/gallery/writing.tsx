@@ -1,13 +1,13 @@
 import { ArrowUp, AtSign, Hash } from 'lucide-react'
 import { type ReactElement, type ReactNode, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
 import type { ShownAttachment } from '../conversations/attachments/attachment.ts'
 import { AttachmentCards } from '../conversations/attachments/attachment-cards.tsx'
 import { ComposerAttachments } from '../conversations/attachments/composer-attachments.tsx'
 import { FilePreview } from '../conversations/attachments/file-preview.tsx'
 import { ComposerInput, type ComposerPicker } from '../conversations/composer/composer-input.tsx'
 import { VoiceInput } from '../conversations/composer/voice-input.tsx'
-import { IconButton } from '../shell/kit/icon-button.tsx'
 import './writing.css'
 
 const nothing = () => {}

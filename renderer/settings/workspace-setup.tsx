@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { api } from '#renderer/data/api.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
+import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 
 type Provisioning = { status: string; error?: string | null; bot_id?: string | null }
 

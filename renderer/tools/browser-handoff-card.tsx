@@ -1,7 +1,7 @@
 import { Check, Monitor } from 'lucide-react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { useOperation } from '#renderer/shell/kit/use-operation.ts'
+import { useOperation } from '#renderer/kit/use-operation.ts'
 import type { HandoffAnswer } from './finish-browser-handoff.ts'
 import './message-card.css'
 

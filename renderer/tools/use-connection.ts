@@ -3,7 +3,7 @@ import type { ChatMessageData } from '#common/records/chat-message.ts'
 import { type ConnectResult, connectApp } from '#renderer/data/connections.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
-import { useOperation } from '#renderer/shell/kit/use-operation.ts'
+import { useOperation } from '#renderer/kit/use-operation.ts'
 
 const spinningTime = 60_000
 /** The browser's timers reach no further. */

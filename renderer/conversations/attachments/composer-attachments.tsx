@@ -3,9 +3,9 @@ import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
-import { moveByKey } from '#renderer/shell/kit/menu-keys.ts'
-import { useOutsidePress } from '#renderer/shell/kit/use-outside-press.ts'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { moveByKey } from '#renderer/kit/menu-keys.ts'
+import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import './composer-attachments.css'
 
 type Choosers = Record<'files' | 'images' | 'camera', HTMLInputElement | null>

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { api } from '#renderer/data/api.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { MeetingEditor } from '#renderer/shell/editors/meeting-editor.tsx'
+import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 
 /** A markdown file that can be edited where it is read. The service refuses to overwrite what changed meanwhile. */
 export function MarkdownFile({ path, text }: { path: string; text: string }) {

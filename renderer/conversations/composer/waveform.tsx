@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { reducedMotion } from '#renderer/shell/kit/reduced-motion.ts'
+import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
 
 const bars = 81
 /** Milliseconds between two samples. */

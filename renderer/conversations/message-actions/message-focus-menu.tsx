@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
-import { Dialog } from '#renderer/shell/kit/dialog.tsx'
+import { Dialog } from '#renderer/kit/dialog.tsx'
 import { copyBubble, restingBounds } from './bubble-copy.ts'
 import { messageMenuLayout } from './message-menu-layout.ts'
 import {

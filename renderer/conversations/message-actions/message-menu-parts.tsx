@@ -1,12 +1,12 @@
 import { Copy, MoreHorizontal, Reply } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { LoadingSpinner } from '#renderer/shell/kit/loading-spinner.tsx'
-import { focusFirstItem, moveByKey } from '#renderer/shell/kit/menu-keys.ts'
-import { codeOnDemand, OnDemand } from '#renderer/shell/kit/on-demand.tsx'
+import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
+import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 import type { EmojiPickerProps } from '../emoji/emoji-picker.tsx'
 import { reactions } from './reactions.ts'
-import '#renderer/shell/kit/menu-entries.css'
+import '#renderer/kit/menu-entries.css'
 
 /** What the desktop's popup and the phone's focus menu have in common. */
 export type MessageMenuProps = {

@@ -1,8 +1,8 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
-import { placePanel } from '#renderer/shell/kit/place-panel.ts'
-import { useOutsideChange } from '#renderer/shell/kit/use-outside-press.ts'
+import { placePanel } from '#renderer/kit/place-panel.ts'
+import { useOutsideChange } from '#renderer/kit/use-outside-press.ts'
 import {
   AllEmoji,
   focusFirstButton,

@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
 import { t } from '#renderer/data/texts.ts'
-import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import { Avatar } from '#renderer/kit/avatar.tsx'
 import type { WebNotice } from './web-notification-state.ts'
 import './show-notice.css'
 

@@ -16,7 +16,7 @@ const { submitChat } = await import('#renderer/data/runs.ts')
 const { setWebSoundsEnabled, subscribeWebSounds, webSoundsEnabled } = await import(
   '#renderer/data/web-notifications.ts'
 )
-const { Toaster } = await import('#renderer/shell/kit/toaster.tsx')
+const { Toaster } = await import('#renderer/kit/toaster.tsx')
 const { createNoticeSound } = await import('./notice-sound.ts')
 const { useWebNotifications } = await import('./use-web-notifications.ts')
 const { createWebNotifications } = await import('./web-notifications.ts')

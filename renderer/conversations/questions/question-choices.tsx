@@ -2,7 +2,7 @@ import { Check, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import type { QuestionOption } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { IconButton } from '#renderer/shell/kit/icon-button.tsx'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { answerRows, optionLabel, optionLetter, optionValue, questionAnswer } from './question-answer.ts'
 import './question-choices.css'
 

@@ -3,8 +3,8 @@ import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { useLiveUpdates } from '#renderer/data/events.ts'
 import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
 import { loadPeople } from '#renderer/data/library-loaders.ts'
-import { PersonAvatar } from '#renderer/shell/kit/person-avatar.tsx'
-import { PersonTooltip } from '#renderer/shell/kit/person-tooltip.tsx'
+import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
+import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import './reference-chip.css'
 
 /** A link to someone of the people directory; whoever isn't in it stays plain text. */

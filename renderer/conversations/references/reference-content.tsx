@@ -1,6 +1,6 @@
 import { SquareCheck } from 'lucide-react'
 import type { Reference } from '#common/records/references.ts'
-import { MeetingPlatformIcon } from '#renderer/shell/kit/meeting-platform-icon.tsx'
+import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
 import './reference-chip.css'
 
 /** The inside of a chip (class `reference-chip`), in messages and in the field they are written in. */

@@ -6,7 +6,7 @@ import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { Avatar } from '#renderer/shell/kit/avatar.tsx'
+import { Avatar } from '#renderer/kit/avatar.tsx'
 import { filesOf, latestChatMessages } from './latest-chat-messages.ts'
 import './bot-chat-preview.css'
 

@@ -1,7 +1,7 @@
 import { Mail, MailOpen, Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
 import type { Bot } from '#common/records/bot.ts'
 import { t } from '#renderer/data/texts.ts'
-import { ContextMenu, type MenuAnchor } from '#renderer/shell/kit/context-menu.tsx'
+import { ContextMenu, type MenuAnchor } from '#renderer/kit/context-menu.tsx'
 
 type BotMenuProps = {
   bot: Bot

@@ -3,8 +3,8 @@ import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { Dialog } from '#renderer/shell/kit/dialog.tsx'
-import type { Operation } from '#renderer/shell/kit/use-operation.ts'
+import { Dialog } from '#renderer/kit/dialog.tsx'
+import type { Operation } from '#renderer/kit/use-operation.ts'
 
 type RenameBotDialogProps = {
   bot: Pick<Bot, 'id' | 'name'>

@@ -4,7 +4,7 @@ import { requestPath } from '#common/request-path.ts'
 import { api } from '#renderer/data/api.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t } from '#renderer/data/texts.ts'
-import { useOperation } from '#renderer/shell/kit/use-operation.ts'
+import { useOperation } from '#renderer/kit/use-operation.ts'
 import { avatarImage, avatarMessage } from './avatar-image.ts'
 
 export type AvatarEditorProps = {

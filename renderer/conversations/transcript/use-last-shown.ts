@@ -1,5 +1,5 @@
 import { useLayoutEffect, useReducer, useRef } from 'react'
-import { reducedMotion } from '#renderer/shell/kit/reduced-motion.ts'
+import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
 
 type Kept<Value> = { value: Value; place: string }
 

@@ -1,0 +1,109 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { Job } from '#common/records/job.ts'
+import type { Run } from '#common/records/run.ts'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { AppContext } from '#renderer/app/context.ts'
+import { createRetryTimer } from '#renderer/data/retry-timer.ts'
+
+export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
+
+/** Reads the newest messages of the open conversation; nothing while none is open. */
+export type RefreshHistory = () => Promise<readonly ChatMessage[] | undefined>
+
+const chatEvents = ['messages', 'runs', 'exchanges', 'bots']
+
+/** Which part of the open conversation a batch of live events asks for; an empty batch asks for all. */
+export function chatRefreshKind(batch: readonly ThreadEvent[] | null): ChatRefreshKind {
+  const types = batch?.map(({ event_type }) => event_type)
+  if (!types?.length) return 'all'
+  if (types.every((type) => chatEvents.includes(type))) return 'chat'
+  return types.every((type) => type === 'jobs') ? 'jobs' : 'all'
+}
+
+/**
+ * Keeps the selected bot's messages, runs and jobs fresh: one refresh at a time; what is asked for meanwhile becomes
+ * one follow-up, and choosing another conversation supersedes the running one.
+ */
+export function createConversationRefresh({ services, get, set, owner, fail }: AppContext) {
+  const { api } = services
+  let flight: { key: string; kind: ChatRefreshKind } | null = null
+  let followUp: { id: string; kind: ChatRefreshKind } | null = null
+  let refreshHistory: RefreshHistory = async () => undefined
+  /** Without them, a conversation that could not be read would look like a new one. The failure has been told. */
+  const retries = createRetryTimer(() => {
+    const { selected } = get()
+    if (selected) refreshBot(selected).catch(() => {})
+  })
+
+  async function refreshBot(id: string, kind: ChatRefreshKind = 'all'): Promise<void> {
+    const { selected, messageTarget } = get()
+    if (id !== selected) return
+    const key = `${id}:${messageTarget?.id ?? ''}`
+    if (flight?.key === key) {
+      followUp = { id, kind: followUpKind(id, kind) }
+      return
+    }
+    const ticket = { key, kind }
+    flight = ticket
+    const account = owner()
+    const isCurrent = () => flight === ticket && owner() === account && get().selected === id
+    try {
+      const [history, runs, jobs] = await Promise.all([
+        kind === 'jobs' ? undefined : refreshHistory(),
+        kind === 'jobs' ? undefined : api<Run[]>(requestPath('bots', id, 'runs')),
+        kind === 'chat' ? undefined : api<Job[]>(requestPath('bots', id, 'jobs')),
+      ])
+      if (!isCurrent()) return
+      const saved = new Set(history?.map(({ request_id }) => request_id))
+      set(({ optimisticMessages }) => ({
+        optimisticMessages: optimisticMessages.filter(
+          ({ bot, request_id }) => bot !== id || !saved.has(request_id),
+        ),
+        ...(runs && { runs }),
+        ...(jobs && { jobs: jobs.filter(({ trigger }) => trigger !== 'memory') }),
+      }))
+      if (kind === 'all') retries.end()
+    } catch (error) {
+      if (isCurrent()) retries.schedule()
+      throw error
+    } finally {
+      if (flight === ticket) {
+        flight = null
+        const next = takeFollowUp()
+        if (next) refreshBot(next.id, next.kind).catch(fail)
+      }
+    }
+  }
+
+  /** Two parts asked for in turn, by the running refresh or since, become all. */
+  function followUpKind(id: string, kind: ChatRefreshKind) {
+    const recorded = followUp?.id === id ? followUp.kind : undefined
+    if (recorded) return recorded === kind ? kind : 'all'
+    return flight?.kind === 'all' || flight?.kind === kind ? kind : 'all'
+  }
+
+  function takeFollowUp() {
+    const next = followUp
+    followUp = null
+    return next
+  }
+
+  /** The view of a conversation brings the way to read its messages, and wants all of them. */
+  function openConversation(id: string, refresh: RefreshHistory) {
+    refreshHistory = refresh
+    retries.end()
+    refreshBot(id).catch(fail)
+    return () => {
+      if (refreshHistory === refresh) refreshHistory = async () => undefined
+    }
+  }
+
+  function reset() {
+    flight = null
+    followUp = null
+    retries.end()
+  }
+
+  return { refreshBot, openConversation, reset }
+}

@@ -1,0 +1,273 @@
+import { ArrowDown, ArrowUp, AtSign, Hash, X } from 'lucide-react'
+import { useSyncExternalStore } from 'react'
+import { createPortal } from 'react-dom'
+import type { Bot } from '#common/records/bot.ts'
+import { draftKeyOf, isInLibrary } from '#renderer/app/places.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
+import { ComposerAttachments } from '#renderer/conversations/attachments/composer-attachments.tsx'
+import { ComposerInput } from '#renderer/conversations/composer/composer-input.tsx'
+import { VoiceInput } from '#renderer/conversations/composer/voice-input.tsx'
+import { composer } from '#renderer/conversations/composer-handle.ts'
+import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
+import { app } from '#renderer/shell/app.ts'
+import { ComposerStrips } from './composer-strips.tsx'
+import { useConversation } from './conversation-data.tsx'
+import { measureComposer } from './measure-composer.ts'
+import { placeholderFor } from './placeholder.ts'
+import './composer.css'
+
+/** Where the user writes to a bot: below its conversation, over the library, or inside a group's dialog. */
+export function Composer() {
+  const { selected, modal, exchangePeer, storedBots, groupComposer } = useApp((state) => state)
+  const bots = useActivityBots(storedBots)
+  const bot = bots.find(({ id }) => id === selected)
+  if (!bot || modal === 'new' || exchangePeer) return null
+  const mounted = <MountedComposer bot={bot} bots={bots} />
+  return groupComposer ? createPortal(mounted, groupComposer) : mounted
+}
+
+function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
+  useLocale()
+  const state = useApp((current) => current)
+  const { history, visible } = useConversation()
+  const { drafts: files, outgoing } = useSyncExternalStore(
+    app.attachments.subscribe,
+    app.attachments.getSnapshot,
+  )
+  const mobile = usePhoneLayout()
+
+  const { section, sending, voiceBusy, picker, libraryRecipient } = state
+  const owner = state.session?.user.id ?? ''
+  const draftKey = draftKeyOf(state)
+  const draft = state.drafts[draftKey] ?? ''
+  const attached = files[draftKey] ?? []
+  const inLibrary = isInLibrary(state)
+  const hasContent = Boolean(draft.trim() || attached.length)
+  const withFiles = outgoing.find((message) => message.bot === bot.id)
+  const isSending = sending || state.voicePending?.bot === bot.id || withFiles?.status === 'sending'
+  // A message with files that failed comes first: the conversation offers to retry or edit it.
+  const isBusy = isSending || withFiles !== undefined
+  const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
+
+  const setDraft = (text: string) => app.set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: text } }))
+  const addFiles = (added: File[]) => app.attachments.add(bot.id, added, draftKey)
+
+  /** Another recipient can't open the files uploaded for the former one. */
+  function chooseRecipient(chosen: Bot, text: string) {
+    if (chosen.id !== bot.id && attached.length) {
+      app.attachments.add(
+        chosen.id,
+        attached.map(({ file }) => file),
+        draftKey,
+      )
+      for (const { id } of attached) app.attachments.remove(draftKey, id)
+    }
+    app.set(({ drafts }) => ({
+      libraryRecipient: chosen.id,
+      drafts: { ...drafts, [draftKey]: text },
+      reply: null,
+      selected: chosen.id,
+      exchangePeer: null,
+    }))
+    app.services.focusComposer()
+  }
+
+  function takeDictation(transcript: string, send: boolean) {
+    const text = [draft.trim(), transcript].filter(Boolean).join(' ')
+    if (send) return void app.sending.send(text)
+    setDraft(text)
+    app.services.focusComposer()
+  }
+
+  const classes = [
+    'composer',
+    voiceBusy && 'voice-active',
+    showsStrips && 'has-reply',
+    attached.length > 0 && 'has-attachments',
+    draft.trim() && 'has-draft',
+  ]
+
+  return (
+    <div className="composer-wrap" ref={measureComposer}>
+      {inLibrary && <LibraryFailures bot={bot.id} />}
+      {section === 'bots' && (history.showScrollToBottom || state.messageTarget?.bot === bot.id) && (
+        <IconButton
+          className="scroll-to-bottom"
+          title={t('Scroll to bottom')}
+          onClick={() => {
+            app.set({ messageTarget: null })
+            history.scrollToBottom(true)
+          }}
+        >
+          <ArrowDown aria-hidden />
+        </IconButton>
+      )}
+      <div className={classes.filter(Boolean).join(' ')}>
+        {!inLibrary && <ComposerStrips bot={bot} />}
+        {attached.length > 0 && (
+          <AttachmentCards
+            items={attached}
+            onRemove={(id) => app.attachments.remove(draftKey, id)}
+            onRetry={(item) => {
+              const file = attached.find(({ path }) => path === item.path)
+              if (file) app.attachments.retryFile(file, bot.id)
+            }}
+          />
+        )}
+        <div className="composer-row">
+          {mobile && inLibrary ? (
+            <IconButton
+              title={t('Hide composer')}
+              onClick={() => {
+                app.services.blur()
+                app.navigation.setMobileComposerOpen(false)
+              }}
+            >
+              <X aria-hidden />
+            </IconButton>
+          ) : (
+            <ComposerAttachments
+              onFiles={addFiles}
+              disabled={voiceBusy || sending || Boolean(state.voicePending)}
+            />
+          )}
+          <ComposerInput
+            key={`editor:${owner}:${draftKey}`}
+            ref={(handle) => {
+              composer.current = handle
+              return () => {
+                if (composer.current === handle) composer.current = null
+              }
+            }}
+            owner={owner}
+            bot={bot}
+            bots={bots}
+            value={draft}
+            onChange={setDraft}
+            placeholder={placeholderFor(state, { bot, visible, hasFiles: attached.length > 0 })}
+            loading={history.initialLoading && !inLibrary}
+            disabled={voiceBusy}
+            onSend={() => void app.sending.send()}
+            onFiles={addFiles}
+            onOpen={app.navigation.openReference}
+            selectsRecipient={inLibrary}
+            onRecipient={(id) => id !== libraryRecipient && app.set({ libraryRecipient: id })}
+            onBot={chooseRecipient}
+            picker={picker}
+            closePicker={() => app.set({ picker: null })}
+          />
+          <VoiceInput
+            key={`voice:${owner}:${bot.id}`}
+            hasContent={hasContent}
+            disabled={isBusy}
+            onBusy={(busy) => app.set({ voiceBusy: busy })}
+            onResult={takeDictation}
+            leading={
+              inLibrary ? (
+                <PickerButtons disabled={isBusy} />
+              ) : (
+                <LiveMeetingButton bot={bot.id} disabled={isBusy} />
+              )
+            }
+          >
+            <SendButton bot={bot.id} isSending={isSending} disabled={isBusy || !hasContent} />
+          </VoiceInput>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function SendButton({ bot, isSending, disabled }: { bot: string; isSending: boolean; disabled: boolean }) {
+  const interrupts = useApp(({ runs, selected }) => selected === bot && runs.some(isActive))
+  return (
+    <button
+      type="button"
+      className="send-button"
+      title={interrupts ? t('Send and interrupt current work') : t('Send message')}
+      aria-label={t('Send message')}
+      aria-busy={isSending}
+      disabled={disabled}
+      // The press must not take the focus from the editor, and with it a phone's keyboard.
+      onPointerDown={(event) => event.preventDefault()}
+      onClick={() => void app.sending.send()}
+    >
+      {isSending ? <LoadingSpinner label={t('Sending…')} /> : <ArrowUp aria-hidden />}
+    </button>
+  )
+}
+
+function isActive({ status }: { status?: string }) {
+  return status === 'queued' || status === 'running' || status === 'waiting'
+}
+
+const pickers = [
+  { kind: '@', label: () => t('Choose bots to message'), Icon: AtSign },
+  { kind: '#', label: () => t('Reference meetings and actions'), Icon: Hash },
+] as const
+
+const pickerWidth = 320
+
+function PickerButtons({ disabled }: { disabled: boolean }) {
+  return pickers.map(({ kind, label, Icon }) => (
+    <PersonTooltip key={kind} name={label()}>
+      <button
+        type="button"
+        className="icon"
+        aria-label={label()}
+        aria-haspopup="dialog"
+        disabled={disabled}
+        onClick={({ currentTarget }) => {
+          const { right, top } = currentTarget.getBoundingClientRect()
+          app.set({ picker: { kind, left: right - pickerWidth, top, nonce: Date.now() } })
+        }}
+      >
+        <Icon aria-hidden />
+      </button>
+    </PersonTooltip>
+  ))
+}
+
+function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }) {
+  const recording = useApp(({ liveRecording }) => liveRecording)
+  const reference = app.liveMeeting(recording)
+  if (!reference) return null
+  return (
+    <PersonTooltip name={t('Ask about live meeting')}>
+      <button
+        type="button"
+        className="icon"
+        aria-label={t('Ask about live meeting')}
+        disabled={disabled}
+        onClick={() => {
+          app.set({ liveSelection: { bot, reference }, reply: null })
+          app.services.focusComposer()
+        }}
+      >
+        <Hash aria-hidden />
+      </button>
+    </PersonTooltip>
+  )
+}
+
+/** Library messages with files that failed; their conversation isn't on screen to say so. */
+function LibraryFailures({ bot }: { bot: string }) {
+  const { outgoing } = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot)
+  return outgoing
+    .filter((message) => message.status === 'error')
+    .filter((message) => message.bot === bot || app.sending.wasSentFromLibrary(message.id))
+    .map((message) => (
+      <div key={message.id} className="delivery-failure">
+        <p role="alert">{message.error}</p>
+        <button type="button" className="button small" onClick={() => app.attachments.retry(message)}>
+          {t('Retry send')}
+        </button>
+      </div>
+    ))
+}

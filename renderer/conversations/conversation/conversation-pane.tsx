@@ -1,0 +1,79 @@
+import { ChevronDown } from 'lucide-react'
+import type { Bot } from '#common/records/bot.ts'
+import type { ExchangePeer } from '#renderer/app/state.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+import { BotExchange } from '#renderer/conversations/exchanges/bot-exchange.tsx'
+import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { Avatar } from '#renderer/kit/avatar.tsx'
+import { app } from '#renderer/shell/app.ts'
+import { Transcript } from './transcript.tsx'
+import './conversation-pane.css'
+
+/** The selected bot's conversation, or one that it has with another bot. */
+export function ConversationPane() {
+  useLocale()
+  const owner = useApp(({ session }) => session?.user.id ?? '')
+  const selected = useApp((state) => state.selected)
+  const storedBots = useApp((state) => state.storedBots)
+  const exchangePeer = useApp((state) => state.exchangePeer)
+  const bots = useActivityBots(storedBots)
+  const mobile = usePhoneLayout()
+  const bot = bots.find(({ id }) => id === selected)
+
+  return (
+    <>
+      <header className="chat-header">
+        {bot &&
+          (exchangePeer ? <ExchangePill bot={bot} peer={exchangePeer} bots={bots} /> : <BotPill bot={bot} />)}
+      </header>
+      {bot && exchangePeer && (
+        <BotExchange
+          mobile={mobile}
+          owner={owner}
+          onOpen={app.navigation.openReference}
+          bots={bots}
+          botId={bot.id}
+          peer={exchangePeer}
+          onClose={app.navigation.closeExchange}
+        />
+      )}
+      {bot && !exchangePeer && <Transcript key={bot.id} bot={bot} />}
+    </>
+  )
+}
+
+function BotPill({ bot }: { bot: Bot }) {
+  const isOpen = useApp(({ pane }) => pane)
+  const mobile = usePhoneLayout()
+  return (
+    <button
+      type="button"
+      className="bot-pill"
+      aria-label={`${bot.name}, ${t('View conversation details')}`}
+      aria-expanded={isOpen}
+      onClick={() => (mobile ? app.navigation.openMobileDetails() : app.set({ pane: !isOpen }))}
+    >
+      <Avatar bot={bot} />
+      <strong>{bot.name}</strong>
+      <ChevronDown aria-hidden />
+    </button>
+  )
+}
+
+function ExchangePill({ bot, peer, bots }: { bot: Bot; peer: ExchangePeer; bots: readonly Bot[] }) {
+  return (
+    <div
+      className="bot-pill"
+      role="img"
+      aria-label={t('Bot exchange between {{v0}} and {{v1}}', { v0: bot.name, v1: peer.name })}
+    >
+      <Avatar bot={bot} />
+      <strong>{bot.name}</strong>
+      <span aria-hidden>⇄</span>
+      <Avatar bot={bots.find(({ id }) => id === peer.id) ?? peer} />
+      <strong>{peer.name}</strong>
+    </div>
+  )
+}

@@ -1,0 +1,85 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+import { QuestionChoices } from '#renderer/conversations/questions/question-choices.tsx'
+import { questionMovedOn } from '#renderer/conversations/questions/question-moved-on.ts'
+import { t } from '#renderer/data/texts.ts'
+import { app } from '#renderer/shell/app.ts'
+import { BrowserHandoffCard, finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
+import { ConnectionCard } from '#renderer/tools/connection-card.tsx'
+import { useConversation } from './conversation-data.tsx'
+import { MessageMarkdown } from './message-markdown.tsx'
+
+type MessageBubbleProps = {
+  message: ChatMessage
+  /** Its text, without the header of a live meeting. */
+  content: string
+  botId: string
+  answer?: ChatMessage
+}
+
+export function MessageBubble({ message, content, botId, answer }: MessageBubbleProps) {
+  const { kind, data } = message
+  switch (kind) {
+    case 'connection':
+      return (
+        <div className="bubble connection-bubble">
+          <Connection message={message} botId={botId} />
+        </div>
+      )
+    case 'browser_handoff':
+      return (
+        <div className="bubble browser-handoff-bubble">
+          <Handoff message={message} botId={botId} />
+        </div>
+      )
+    default:
+      return (
+        <div className="bubble">
+          <MessageMarkdown content={content} />
+          {kind === 'question' && <Choices message={message} answer={answer} />}
+          {kind === 'result' && (
+            <details className="message-result">
+              <summary>{t('View result')}</summary>
+              <pre>{JSON.stringify(data.result, null, 2)}</pre>
+            </details>
+          )}
+        </div>
+      )
+  }
+}
+
+function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessage }) {
+  const { visible } = useConversation()
+  const sending = useApp((state) => state.sending)
+  return (
+    <QuestionChoices
+      options={message.data.options ?? []}
+      multiSelect={message.data.multiSelect === true}
+      allowCustom={message.data.allowCustom === true}
+      movedOn={questionMovedOn(visible, message.id)}
+      answer={answer?.content}
+      disabled={sending}
+      onAnswer={(value) => app.sending.answerQuestion(message, value)}
+    />
+  )
+}
+
+function Connection({ message, botId }: { message: ChatMessage; botId: string }) {
+  const name = useApp(({ storedBots }) => storedBots.find(({ id }) => id === botId)?.name ?? '')
+  return <ConnectionCard message={message} botId={botId} botName={name} />
+}
+
+function Handoff({ message, botId }: { message: ChatMessage; botId: string }) {
+  const { history } = useConversation()
+  return (
+    <BrowserHandoffCard
+      message={message}
+      onOpen={() =>
+        app.services.isPhone()
+          ? app.set({ mobileBrowser: true })
+          : app.set({ pane: true, browserRequest: { message, nonce: Date.now(), botId } })
+      }
+      onFinish={async (status) => history.updateMessage(await finishBrowserHandoff(botId, message, status))}
+    />
+  )
+}

@@ -1,0 +1,100 @@
+import { memo, type ReactNode } from 'react'
+import Markdown, { type Components } from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import { parsePersonReference, parseReferenceGroup } from '#common/message-text/reference-groups.ts'
+import { parseReference } from '#common/message-text/references.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+import { attachmentForLink } from '#renderer/conversations/attachments/attachment.ts'
+import { messageFiles } from '#renderer/conversations/attachments/message-files.ts'
+import { GroupedReference } from '#renderer/conversations/references/grouped-reference.tsx'
+import { keepReferences } from '#renderer/conversations/references/keep-references.ts'
+import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
+import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
+import { openExternal } from '#renderer/data/external-links.ts'
+import { app } from '#renderer/shell/app.ts'
+import { useLatestConversation } from './conversation-data.tsx'
+import '#renderer/kit/editors/notes-typography.css'
+
+const plugins = [remarkGfm]
+const components: Components = {
+  a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
+  // A wide table scrolls by itself.
+  table: ({ children }) => (
+    <div className="tableWrapper">
+      <table>{children}</table>
+    </div>
+  ),
+}
+
+/** A message's text. Rendering it is the costly part of a transcript, so it happens once for each text. */
+export const MessageMarkdown = memo(function MessageMarkdown({ content }: { content: string }) {
+  return (
+    <div className="formatted-text" dir="auto">
+      <Markdown remarkPlugins={plugins} components={components} urlTransform={keepReferences}>
+        {content}
+      </Markdown>
+    </div>
+  )
+})
+
+function MessageLink({ href = '', children }: { href?: string; children?: ReactNode }) {
+  const owner = useApp(({ session }) => session?.user.id ?? '')
+  const bots = useApp(({ storedBots }) => storedBots)
+  const person = parsePersonReference(href)
+  if (person) {
+    return (
+      <PersonReference id={person} owner={owner}>
+        {children}
+      </PersonReference>
+    )
+  }
+  const group = parseReferenceGroup(href)
+  if (group) {
+    return (
+      <GroupedReference
+        group={group}
+        owner={owner}
+        onOpen={(referenceGroup) => app.set({ groupQuery: '', referenceGroup, picker: null })}
+        onItem={app.navigation.openReference}
+      >
+        {children}
+      </GroupedReference>
+    )
+  }
+  const reference = parseReference(href)
+  if (reference) {
+    return (
+      <MessageReference reference={reference} owner={owner} bots={bots} onOpen={app.navigation.openReference}>
+        {children}
+      </MessageReference>
+    )
+  }
+  return <OutsideLink href={href}>{children}</OutsideLink>
+}
+
+/** The page itself never navigates: a file of the conversation opens in front of it, the rest outside. */
+function OutsideLink({ href, children }: { href: string; children?: ReactNode }) {
+  const latest = useLatestConversation()
+  return (
+    <a
+      href={href}
+      rel="noreferrer"
+      onClick={(event) => {
+        event.preventDefault()
+        if (!href) return
+        if (href.startsWith('#')) return showInMessage(event.currentTarget, href)
+        const file = attachmentForLink(href, latest().messages.flatMap(messageFiles))
+        if (file) app.set({ searchFile: file })
+        else openExternal(href).catch(app.fail)
+      }}
+    >
+      {children}
+    </a>
+  )
+}
+
+/** Footnotes and the way back from them. Their ids repeat from message to message. */
+function showInMessage(link: Element, href: string) {
+  const target = link.closest('.formatted-text')?.querySelector(`[id="${CSS.escape(href.slice(1))}"]`)
+  target?.scrollIntoView({ block: 'nearest' })
+}

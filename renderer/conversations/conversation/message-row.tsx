@@ -1,0 +1,129 @@
+import { memo, useDeferredValue } from 'react'
+import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
+import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
+import { imagesOf, messageFiles } from '#renderer/conversations/attachments/message-files.ts'
+import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
+import { messageTime } from '#renderer/conversations/message-date.ts'
+import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
+import { useLocale } from '#renderer/data/texts.ts'
+import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
+import { app } from '#renderer/shell/app.ts'
+import { useConversation, useLatestConversation } from './conversation-data.tsx'
+import { MessageBubble } from './message-bubble.tsx'
+import { RepliedTo } from './replied-to.tsx'
+import './message.css'
+
+type MessageRowProps = {
+  message: ChatMessage
+  botId: string
+  /** Of a question: the user's answer. */
+  answer?: ChatMessage
+  /** Text of the message that this one replies to. */
+  repliedTo?: string
+  /** The message has just arrived, on a phone. */
+  isEntering: boolean
+  hasActions: boolean
+  /** Whether the phone ticks when the bot reacts. */
+  feedbackEnabled: boolean
+}
+
+/** One message with all that stands on it. */
+export const MessageRow = memo(function MessageRow({
+  message,
+  botId,
+  answer,
+  repliedTo,
+  isEntering,
+  hasActions,
+  feedbackEnabled,
+}: MessageRowProps) {
+  useLocale()
+  const { id, role, kind, created_at } = message
+  const isUser = role === 'user'
+  const { reference, content } = isUser
+    ? splitLiveMeetingReference(message.content)
+    : { reference: null, content: message.content }
+  const reactions = messageReactions(message.data)
+  const hasText = content.trim() !== '' && !(kind === 'file' && !isUser)
+  const hasCard = ['question', 'connection', 'browser_handoff', 'result'].includes(kind)
+  const actions = hasActions && <Actions message={message} botId={botId} />
+  const items = messageFiles(message)
+  const files = items.length > 0 && <Files items={items} message={message} isUser={isUser} />
+  const classes = ['message', role, kind === 'question' && 'question', reactions.emoji && 'has-reaction']
+
+  return (
+    <article
+      id={`message-${id}`}
+      className={[...classes, isEntering && 'message-enter'].filter(Boolean).join(' ')}
+    >
+      {!(isUser && hasText) && actions}
+      {reference && (
+        <p className="live-meeting-card">
+          <MeetingPlatformIcon source={reference.source} />
+          <button type="button" onClick={() => app.navigation.openReference(reference)}>
+            {reference.title}
+          </button>
+        </p>
+      )}
+      {repliedTo !== undefined && <RepliedTo content={repliedTo} />}
+      <ReactionBadge
+        reaction={reactions.emoji}
+        label={reactions.label}
+        botReaction={message.data.bot_reaction?.emoji ?? null}
+        feedbackEnabled={feedbackEnabled}
+      />
+      {isUser && files}
+      {(hasText || hasCard) && (
+        <div className="message-text">
+          {isUser && hasText && actions}
+          <MessageBubble message={message} content={content} botId={botId} answer={answer} />
+        </div>
+      )}
+      {!isUser && files}
+      <time className="message-time" dateTime={created_at}>
+        {messageTime(created_at)}
+      </time>
+    </article>
+  )
+})
+
+/** A message that the service doesn't have yet can't be reacted or replied to. */
+function isLocal(message: ChatMessage) {
+  return 'bot' in message || 'outboxState' in message.data
+}
+
+function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
+  const latest = useLatestConversation()
+  // The text comes first; what can be done with it follows when the page has a moment.
+  const isDue = useDeferredValue(true, false)
+  if (!isDue || isLocal(message)) return null
+  return (
+    <MessageActions
+      message={message}
+      botId={botId}
+      onReply={() => {
+        app.set({ liveSelection: null, reply: message })
+        app.services.focusComposer()
+      }}
+      onUpdate={(updated) => latest().history.updateMessage(updated)}
+      onError={app.fail}
+    />
+  )
+}
+
+type FilesProps = { items: ShownAttachment[]; message: ChatMessage; isUser: boolean }
+
+function Files({ items, message, isUser }: FilesProps) {
+  const { visible } = useConversation()
+  return (
+    <AttachmentCards
+      items={items}
+      gallery={imagesOf(visible)}
+      chat
+      userChat={isUser}
+      showUploadStatus={isLocal(message)}
+    />
+  )
+}

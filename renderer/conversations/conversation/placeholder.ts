@@ -1,0 +1,29 @@
+import type { Bot } from '#common/records/bot.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { isInLibrary } from '#renderer/app/places.ts'
+import type { AppState } from '#renderer/app/state.ts'
+import { questionMovedOn } from '#renderer/conversations/questions/question-moved-on.ts'
+import { t } from '#renderer/data/texts.ts'
+
+type Surroundings = { bot: Bot; visible: readonly ChatMessage[]; hasFiles: boolean }
+
+/** What the empty composer asks for. */
+export function placeholderFor(state: AppState, { bot, visible, hasFiles }: Surroundings) {
+  if (isInLibrary(state)) {
+    if (state.section === 'meetings') return t('Ask about your meetings…')
+    return state.section === 'action-items' ? t('Ask about your actions…') : t('Message AI team…')
+  }
+  if (state.reply) return t('Reply…')
+  if (hasFiles) return t('Add a message, or hit send')
+  return hasOpenQuestion(visible) ? t('Type your own answer') : t('Message {{v0}}…', { v0: bot.name })
+}
+
+/** Whether a question of the bot still waits for the user. */
+export function hasOpenQuestion(messages: readonly ChatMessage[]) {
+  return messages.some(
+    ({ id, kind }) =>
+      kind === 'question' &&
+      !messages.some(({ role, reply_to }) => role === 'user' && reply_to === id) &&
+      !questionMovedOn(messages, id),
+  )
+}

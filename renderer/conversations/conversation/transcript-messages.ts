@@ -1,0 +1,47 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { LocalMessage } from '#renderer/app/state.ts'
+import { type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
+
+const byTime = (a: ChatMessage, b: ChatMessage) =>
+  a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0
+
+/** What the service has of a conversation: its saved history and what a run is writing right now. */
+export function knownMessages(
+  history: readonly ChatMessage[],
+  streamed: readonly ChatMessage[],
+): readonly ChatMessage[] {
+  const saved = new Set(history.map(({ id }) => id))
+  const fresh = streamed.filter(({ id }) => !saved.has(id))
+  return fresh.length ? [...history, ...fresh].sort(byTime) : history
+}
+
+type LocalMessages = {
+  bot: string | null
+  deliveries: readonly OutboxEntry[]
+  optimistic: readonly LocalMessage[]
+}
+
+/** Adds the user's messages that are still on their way; each gives way to its saved twin. */
+export function visibleMessages(
+  known: readonly ChatMessage[],
+  { bot, deliveries, optimistic }: LocalMessages,
+) {
+  const path = `/bots/${encodeURIComponent(bot ?? '')}/messages`
+  const queued = deliveries.filter((entry) => entry.path === path).map(outboxMessage)
+  const queuedIds = new Set(queued.map(({ id }) => id))
+  const saved = new Set(known.map(({ request_id }) => request_id).filter(Boolean))
+  const local = [
+    ...optimistic.filter((message) => message.bot === bot && !queuedIds.has(message.id)),
+    ...queued,
+  ]
+  const waiting = local.filter(({ request_id }) => !saved.has(request_id))
+  return waiting.length ? [...known, ...waiting].sort(byTime) : known
+}
+
+/** Whether a row begins a new stretch of the conversation: another day, or half an hour of silence. */
+export function beginsStretch(previous: string | undefined, time: string) {
+  if (previous === undefined) return true
+  const before = new Date(previous)
+  const now = new Date(time)
+  return before.toDateString() !== now.toDateString() || now.getTime() - before.getTime() > 30 * 60_000
+}

@@ -1,0 +1,170 @@
+import { startTransition, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import type { Bot } from '#common/records/bot.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { requestPath } from '#common/request-path.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+import { chatErrorMessage, useChatErrorToasts } from '#renderer/conversations/chat-errors.ts'
+import { useMessageEntrance } from '#renderer/conversations/transcript/use-message-entrance.ts'
+import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
+import { messageOutbox } from '#renderer/data/outbox.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
+import { Avatar } from '#renderer/kit/avatar.tsx'
+import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { app } from '#renderer/shell/app.ts'
+import { useConversation } from './conversation-data.tsx'
+import { OutgoingMessages } from './outgoing-messages.tsx'
+import { TranscriptRow } from './transcript-row.tsx'
+import { useBotTyping } from './use-bot-typing.ts'
+import { useMessageTarget } from './use-message-target.ts'
+
+/** The messages of one conversation, newest last. */
+export function Transcript({ bot }: { bot: Bot }) {
+  const { history, messages, visible, rows } = useConversation()
+  const mobile = usePhoneLayout()
+  const { typing, activityLabel } = useBotTyping(bot)
+  const shouldAnimate = useMessageEntrance(bot.id)
+  const isPainted = useIsPainted()
+  const feedbackEnabled = useApp(
+    ({ section, modal, pane }) => mobile && section === 'bots' && !modal && !pane,
+  )
+  const waitsForBrowser = useApp(({ runs }) =>
+    runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
+  )
+  const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
+  const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
+  const outgoing = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot).outgoing
+
+  const today = new Date().toDateString()
+
+  useChatErrorToasts(bot.id, messages, showConversationError)
+  useMessageTarget(messages)
+
+  const last = visible.at(-1)?.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what appears at the end is the reason to follow it.
+  useLayoutEffect(() => {
+    if (history.atBottom.current && !app.get().messageTarget) history.scrollToBottom()
+  }, [last, typing, outgoing.length])
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the region is also what scrolls.
+    <div
+      ref={history.scroll}
+      className="message-scroll"
+      role="region"
+      aria-label={t('Conversation transcript')}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+      tabIndex={0}
+      onScroll={history.onScroll}
+    >
+      <div className="transcript">
+        {history.hasMore && (
+          <button
+            type="button"
+            className="history-load button quiet small"
+            disabled={history.loadingOlder}
+            onClick={history.loadOlder}
+          >
+            {history.loadingOlder ? (
+              <LoadingSpinner label={t('Loading older messages')} />
+            ) : (
+              history.historyError || t('Load older messages')
+            )}
+          </button>
+        )}
+        {!rows.length && !history.initialLoading && <EmptyChat bot={bot} />}
+        {rows.map(({ message, exchanges }, index) => {
+          const previous = rows[index - 1]
+          return (
+            <TranscriptRow
+              key={message.request_id || message.id}
+              message={message}
+              exchanges={exchanges.length ? exchanges : undefined}
+              previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
+              previousRole={previous?.message.role}
+              today={today}
+              isHidden={answers.hidden.has(message.id)}
+              botId={bot.id}
+              answer={answers.byQuestion.get(message.id)}
+              repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
+              isEntering={mobile && shouldAnimate(message)}
+              hasActions={isPainted}
+              feedbackEnabled={feedbackEnabled}
+            />
+          )
+        })}
+        <FailedDeliveries bot={bot.id} />
+        <OutgoingMessages bot={bot.id} />
+        {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
+        <WorkingIndicator visible={typing} activity={activityLabel} />
+      </div>
+    </div>
+  )
+}
+
+/** False until what was rendered first is on the screen. React by itself goes on before the browser has painted. */
+function useIsPainted() {
+  const [isPainted, setIsPainted] = useState(false)
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => startTransition(() => setIsPainted(true)))
+    })
+    return () => {
+      cancelAnimationFrame(frame)
+      clearTimeout(timer)
+    }
+  }, [])
+  return isPainted
+}
+
+/** Who the user is about to write to. */
+function EmptyChat({ bot }: { bot: Bot }) {
+  return (
+    <section className="empty-chat">
+      <Avatar bot={bot} />
+      <h2>{bot.name}</h2>
+      <p>{bot.description || bot.label}</p>
+    </section>
+  )
+}
+
+function showConversationError(content: string) {
+  app.services.showError(t(chatErrorMessage(content)))
+}
+
+/** The first answer to a question shows among its choices; later ones, and files, are messages like any other. */
+function firstAnswers(messages: readonly ChatMessage[], visible: readonly ChatMessage[]) {
+  const questions = new Set(messages.filter(({ kind }) => kind === 'question').map(({ id }) => id))
+  const byQuestion = new Map<string, ChatMessage>()
+  for (const message of visible) {
+    const question = message.role === 'user' && message.reply_to
+    if (question && questions.has(question) && !byQuestion.has(question)) byQuestion.set(question, message)
+  }
+  const plain = [...byQuestion.values()].filter(({ data }) => !data.attachments?.length)
+  return { byQuestion, hidden: new Set(plain.map(({ id }) => id)) }
+}
+
+/** Messages that the service refused, or may have: the user decides whether they go out again. */
+function FailedDeliveries({ bot }: { bot: string }) {
+  const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
+  const path = requestPath('bots', bot, 'messages')
+  return deliveries
+    .filter((entry) => entry.path === path && entry.state === 'failed')
+    .map(({ id, nativeAttempted }) => (
+      <div key={id} className="delivery-failure">
+        <p role="alert">
+          {nativeAttempted
+            ? t('Delivery is unconfirmed. Check the conversation before retrying.')
+            : t('Message didn’t send. Please try again.')}
+        </p>
+        <button
+          type="button"
+          className="button small"
+          onClick={() => void Promise.resolve(messageOutbox.retry(id)).catch(app.fail)}
+        >
+          {t('Retry send')}
+        </button>
+      </div>
+    ))
+}

@@ -1,0 +1,17 @@
+import { useEffect, useRef } from 'react'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+
+/** Brings the message that the user came for into view, once. */
+export function useMessageTarget(messages: readonly ChatMessage[]) {
+  const target = useApp(({ messageTarget }) => messageTarget)
+  const shown = useRef<object>(null)
+  useEffect(() => {
+    if (!target || shown.current === target || !messages.some(({ id }) => id === target.id)) return
+    const frame = requestAnimationFrame(() => {
+      shown.current = target
+      document.getElementById(`message-${target.id}`)?.scrollIntoView({ block: 'center' })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [target, messages])
+}

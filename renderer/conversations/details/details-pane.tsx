@@ -1,0 +1,135 @@
+import { ChevronLeft, Monitor, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import type { Bot } from '#common/records/bot.ts'
+import { useApp } from '#renderer/app/use-app.ts'
+import { AvatarEditor, MobileAvatarEditor } from '#renderer/conversations/roster/avatar-editor.tsx'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
+import { app } from '#renderer/shell/app.ts'
+import { BrowserPlace } from './browser-place.tsx'
+import { JobList } from './job-list.tsx'
+import { SharedFiles } from './shared-files.tsx'
+import './details-pane.css'
+
+/** The selected bot's profile and jobs, beside its conversation; on the phone a screen of its own. */
+export function DetailsPane() {
+  useLocale()
+  const { section, pane, modal, selected, storedBots, detailsWidth } = useApp((state) => state)
+  const mobile = usePhoneLayout()
+  const bot = storedBots.find(({ id }) => id === selected)
+  const isBrowserWanted = useApp(({ browserRequest }) => browserRequest?.botId === selected)
+  const isShown = section === 'bots' && pane && modal !== 'new'
+  if (!isShown || !bot) return null
+
+  return (
+    <aside
+      className="details-pane"
+      aria-label={t('Conversation details')}
+      style={{ '--width': `${detailsWidth}px` }}
+    >
+      <ResizeHandle
+        label={t('Resize details')}
+        width={detailsWidth}
+        min={280}
+        max={380}
+        reverse
+        onChange={(width) => app.set({ detailsWidth: width })}
+      />
+      <header>
+        {mobile ? (
+          <BackToChat />
+        ) : (
+          <IconButton title={t('Close details')} onClick={() => app.set({ pane: false })}>
+            <X aria-hidden />
+          </IconButton>
+        )}
+      </header>
+      <Profile key={bot.id} bot={bot} mobile={mobile} />
+      <section className="details-body" aria-label={t('Browser and jobs')}>
+        {mobile ? <OpenBrowser bot={bot} /> : isBrowserWanted && <BrowserPlace bot={bot} />}
+        <JobList bot={bot} />
+        <SharedFiles />
+      </section>
+    </aside>
+  )
+}
+
+/** Has the focus while the screen is open, and gives it back to what opened it. */
+function BackToChat() {
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    const opener = document.activeElement
+    button.current?.focus()
+    return () => {
+      if (opener instanceof HTMLElement) opener.focus()
+    }
+  }, [])
+  return (
+    <button
+      ref={button}
+      type="button"
+      className="icon"
+      aria-label={t('Back to chat')}
+      onClick={app.navigation.closeMobileDetails}
+    >
+      <ChevronLeft aria-hidden />
+    </button>
+  )
+}
+
+/** On the phone the bot's browser takes the whole screen. */
+function OpenBrowser({ bot }: { bot: Bot }) {
+  const open = () => app.set({ mobileBrowser: true })
+  return (
+    <section className="bot-browser">
+      <h2>{t("{{v0}}'s browser", { v0: bot.name })}</h2>
+      <button
+        type="button"
+        className="screen"
+        aria-label={t("Open {{v0}}'s browser", { v0: bot.name })}
+        onClick={open}
+      >
+        <Monitor aria-hidden />
+      </button>
+      <button type="button" className="button" onClick={open}>
+        {t('Take over')}
+      </button>
+    </section>
+  )
+}
+
+function Profile({ bot, mobile }: { bot: Bot; mobile: boolean }) {
+  const Editor = mobile ? MobileAvatarEditor : AvatarEditor
+
+  async function rename(field: HTMLInputElement) {
+    const name = field.value.trim()
+    if (!name) field.value = bot.name
+    else if (name !== bot.name) await app.roster.patch({ name }).catch(app.fail)
+  }
+
+  return (
+    <div className="bot-profile">
+      <Editor
+        bot={bot}
+        onChanged={() => void app.botList.refresh().catch(app.fail)}
+        onSent={(isWaiting) => {
+          if (mobile && isWaiting) app.navigation.closeMobileDetails()
+          app.conversation.refreshBot(bot.id).catch(app.fail)
+        }}
+      />
+      <input
+        key={bot.name}
+        className="bot-name"
+        aria-label={t('Bot name')}
+        maxLength={80}
+        defaultValue={bot.name}
+        onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+        }}
+        onBlur={({ currentTarget }) => void rename(currentTarget)}
+      />
+    </div>
+  )
+}

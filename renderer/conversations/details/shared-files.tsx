@@ -1,0 +1,32 @@
+import { ChevronRight, Files } from 'lucide-react'
+import { useState } from 'react'
+import { useApp } from '#renderer/app/use-app.ts'
+import { t } from '#renderer/data/texts.ts'
+import { Dialog } from '#renderer/kit/dialog.tsx'
+import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+
+const filesLibrary = codeOnDemand(() => import('#renderer/conversations/attachments/files-library.tsx'))
+
+/** Opens everything that the user and the bots have sent each other. */
+export function SharedFiles() {
+  const owner = useApp(({ session }) => session?.user.id ?? '')
+  const bots = useApp(({ storedBots }) => storedBots)
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      <button type="button" className="details-link" aria-haspopup="dialog" onClick={() => setIsOpen(true)}>
+        <Files aria-hidden />
+        {t('Shared files')}
+        <ChevronRight aria-hidden />
+      </button>
+      {isOpen && (
+        <Dialog title={t('Shared files')} className="shared-files" onClose={() => setIsOpen(false)}>
+          <h2>{t('Shared files')}</h2>
+          <OnDemand code={filesLibrary}>
+            {({ FilesLibrary }) => <FilesLibrary bots={bots} owner={owner} />}
+          </OnDemand>
+        </Dialog>
+      )}
+    </>
+  )
+}

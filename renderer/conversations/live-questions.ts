@@ -1,0 +1,87 @@
+import { liveMeetingContent } from '#common/message-text/meeting-links.ts'
+import type { Attachment } from '#common/records/attachment.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { AppContext } from '#renderer/app/context.ts'
+import type { AppState } from '#renderer/app/state.ts'
+import type { createRequestIds } from '#renderer/data/request-ids.ts'
+import { t } from '#renderer/data/texts.ts'
+import { userMessage } from './send.ts'
+
+type Options = {
+  requestIds: ReturnType<typeof createRequestIds>
+  refreshBot: (id: string) => Promise<void>
+}
+
+type LiveQuestion = {
+  live: NonNullable<AppState['liveSelection']>
+  text: string
+  draftKey: string
+  restoreDraft: () => void
+}
+
+/** No other message can be sent meanwhile; the same question may be asked again. */
+const timeoutMs = 60_000
+
+/** Asks about the meeting that this computer transcribes right now; goes straight to the service. */
+export function createLiveQuestions(context: AppContext, { requestIds, refreshBot }: Options) {
+  const { attachments, services, set, owner, fail } = context
+  const { api, desktop } = services
+
+  return async function askLive({ live, text, draftKey, restoreDraft }: LiveQuestion) {
+    const { bot, reference } = live
+    const account = owner()
+    const content = text.trim() || t('Attached files')
+    const drafts = () => attachments.getSnapshot().drafts[draftKey] ?? []
+    const files = drafts()
+    const fileIds = files.map(({ id }) => id)
+    const id = requestIds.idFor(bot, content, reference.id, fileIds)
+    const snapshotRequest = { id: reference.id, request_id: id, bot_id: bot }
+    const message = userMessage(id, liveMeetingContent(reference, content))
+    if (files.length) message.data = { attachments: files.map(wireFile) }
+
+    services.pinTranscript()
+    set(({ optimisticMessages, drafts: texts }) => ({
+      sending: true,
+      optimisticMessages: [...optimisticMessages.filter((one) => one.id !== id), { ...message, bot }],
+      drafts: { ...texts, [draftKey]: '' },
+      liveSelection: null,
+    }))
+    try {
+      const snapshot = await desktop?.liveMeetingSnapshot?.(snapshotRequest)
+      await Promise.all(files.map(({ task }) => task))
+      const uploaded = drafts().filter((file) => fileIds.includes(file.id))
+      if (uploaded.some(({ status }) => status !== 'ready')) {
+        throw new Error('Wait for attachments to finish uploading')
+      }
+      const question = {
+        content,
+        request_id: id,
+        bot_id: bot,
+        meeting_platform: reference.source,
+        attachments: uploaded.map(wireFile),
+        transcript_snapshot: { version: 1, text: snapshot?.text ?? '' },
+      }
+      await api(requestPath('recordings', reference.id, 'live-question'), 'POST', question, { timeoutMs })
+    } catch (error) {
+      if (owner() !== account) return
+      set(({ optimisticMessages, liveSelection }) => ({
+        sending: false,
+        optimisticMessages: optimisticMessages.filter((one) => one.id !== id),
+        liveSelection: liveSelection ?? live,
+      }))
+      restoreDraft()
+      return fail(error)
+    }
+    // The question is accepted; without the mark the next one only repeats some of the transcript.
+    desktop?.liveMeetingSnapshot?.({ ...snapshotRequest, ack: true }).catch(() => {})
+    if (owner() !== account) return
+    for (const file of fileIds) attachments.remove(draftKey, file)
+    requestIds.settle(bot)
+    await refreshBot(bot).catch(fail)
+    if (owner() === account) set({ sending: false })
+  }
+}
+
+function wireFile({ name, mimeType, size, path, workspace }: Attachment) {
+  return { name, mimeType, size, path, workspace }
+}

@@ -1,0 +1,253 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { AppServices } from '#renderer/app/context.ts'
+import { type AppState, initialAccountState } from '#renderer/app/state.ts'
+import { testBot as bot, sessionOf, startTestApp } from '#renderer/shell/app.test-support.ts'
+
+const reply = { id: 'asked before', content: 'Which train?' } as ChatMessage
+const bots = [
+  bot('ada', { created_at: '1' }),
+  bot('ben', { created_at: '2' }),
+  bot('cleo', { created_at: '3' }),
+  bot('gone', { hidden: true }),
+]
+
+/** The application with an outbox that refuses messages to the given bots. */
+function startWriting(change: Partial<AppState> = {}, services: Partial<AppServices> = {}) {
+  const refused = new Set<string>()
+  const outbox: { bot: string | undefined; id: string | undefined; body: Record<string, unknown> }[] = []
+  const started = startTestApp({
+    services: {
+      async enqueueMessage(path, body) {
+        const recipient = path.split('/')[2] ?? ''
+        outbox.push({ bot: recipient, id: body.request_id, body })
+        if (refused.has(recipient)) throw new Error('Storage is full')
+        return {} as never
+      },
+      ...services,
+    },
+  })
+  const { app } = started
+  app.session.acceptSession(sessionOf('user'))
+  app.set({ storedBots: bots, selected: 'ada', ...change })
+  const write = async (text: string, key = 'ada') => {
+    app.set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
+    await app.sending.send()
+  }
+  return { ...started, outbox, refused, write }
+}
+
+describe('a message to one bot', () => {
+  test.each([
+    { change: 'nothing', again: {}, text: 'Hello', keepsId: true },
+    { change: 'the text', again: {}, text: 'Hello!', keepsId: false },
+    { change: 'the reply', again: { reply }, text: 'Hello', keepsId: false },
+  ])('sent again after a refusal with $change changed', async ({ again, text, keepsId }) => {
+    const { app, outbox, refused, write } = startWriting()
+    refused.add('ada')
+    await write('Hello')
+    expect(app.services.showError).toHaveBeenCalledWith('Message didn’t send. Please try again.')
+    expect(app.get()).toMatchObject({
+      drafts: { ada: 'Hello' },
+      optimisticMessages: [],
+      typingSubmission: null,
+      sending: false,
+    })
+
+    refused.clear()
+    app.set(again)
+    await write(text)
+    expect(outbox[0]?.id === outbox[1]?.id).toBe(keepsId)
+    expect(app.get()).toMatchObject({ drafts: { ada: '' }, optimisticMessages: [{ content: text }] })
+    await write(text)
+    expect(outbox[2]?.id, 'once it is stored, the same words are a new message').not.toBe(outbox[1]?.id)
+  })
+
+  test.each([
+    { where: 'is still there', selected: 'ada', chosen: null, expected: reply },
+    { where: 'replies to something else by now', selected: 'ada', chosen: { ...reply, id: 'other' } },
+    { where: 'has gone to another bot', selected: 'ben', chosen: null },
+  ])('comes back under its own draft when the user $where', async ({ selected, chosen, expected }) => {
+    let refuse = (_error: Error) => {}
+    const { app, write } = startWriting(
+      { reply },
+      { enqueueMessage: () => new Promise((_, reject) => (refuse = reject)) },
+    )
+    const sent = write('First')
+    app.set({ selected, reply: chosen, drafts: { ada: 'Second', ben: 'To Ben' } })
+    refuse(new Error('Storage is full'))
+    await sent
+    expect(app.get().drafts).toEqual({ ada: 'First\nSecond', ben: 'To Ben' })
+    expect(app.get().reply).toEqual(expected ?? chosen)
+  })
+
+  test('leaves nothing with the next account, and no other message waits for it', async () => {
+    let refuse = (_error: Error) => {}
+    const { app, write } = startWriting(
+      {},
+      { enqueueMessage: () => new Promise((_, reject) => (refuse = reject)) },
+    )
+    const sent = write('Secret')
+    app.session.acceptSession(sessionOf('next'))
+    app.set({ sending: true })
+    refuse(new Error('Account changed'))
+    await sent
+    expect(app.get()).toEqual({
+      ...app.get(),
+      ...initialAccountState(false),
+      session: sessionOf('next'),
+      sending: true,
+    })
+    expect(app.services.showError).not.toHaveBeenCalled()
+  })
+
+  test.each([
+    { name: 'the bot begins to answer', progress: { typingSince: '2999-01-01T00:00:00Z' }, typing: false },
+    {
+      name: 'the bot still writes of before',
+      progress: { typingSince: '2000-01-01T00:00:00Z' },
+      typing: true,
+    },
+    { name: 'delivery has failed', progress: { deliveries: 'failed' }, typing: false },
+    { name: 'delivery goes on', progress: { deliveries: 'pending' }, typing: true },
+  ])('shows the bot typing until something is heard of it: $name', async ({ progress, typing }) => {
+    const { app, outbox, write } = startWriting()
+    await write('Hello')
+    const deliveries = [{ id: outbox[0]?.id, state: progress.deliveries }] as never
+    app.sending.follow({ messages: [], typingSince: progress.typingSince, deliveries })
+    expect(app.get().typingSubmission !== null).toBe(typing)
+  })
+})
+
+describe('a message to several', () => {
+  const mention = (id: string) => `[${id}](bot:${id})`
+  const activeMeeting = { kind: 'meeting' as const, id: 'm', title: 'Plan [draft]\nof May', source: 'zoom' }
+  const link = '[Plan  draft  of May](meeting:m)'
+  const referenceGroup = { kind: 'meetings' as const, ids: ['m', 'n'] }
+
+  test.each([
+    { from: { section: 'bots' }, text: `Hi ${mention('ben')} ${mention('ada')}`, to: ['ada', 'ben'] },
+    { from: { section: 'meetings' }, text: 'Hi', to: ['ada'] },
+    { from: { section: 'meetings', selected: 'ben' }, text: `Hi ${mention('cleo')}`, to: ['cleo'] },
+    { from: { section: 'meetings', activeMeeting }, text: 'Hi', to: ['ada'], content: `Hi\n\n${link}` },
+    { from: { section: 'meetings', activeMeeting }, text: `Hi ${link}`, to: ['ada'], content: `Hi ${link}` },
+    { from: { referenceGroup }, text: 'Hi', to: ['ada'], content: 'Hi\n\n[2 meetings](meetings:m,n)' },
+    { from: { section: 'bots' }, text: `Hi ${mention('gone')}`, to: [] },
+  ] as const)('"$text" from $from goes to $to', async ({ from, text, to, ...rest }) => {
+    const { app, outbox, write } = startWriting({ ...(from as Partial<AppState>), reply })
+    const isChat = 'section' in from && from.section === 'bots'
+    await write(text, isChat ? 'ada' : 'library')
+    expect(outbox.map(({ bot: recipient }) => recipient)).toEqual(to)
+    for (const { bot: recipient, body } of outbox) {
+      expect(body.content).toBe('content' in rest ? rest.content : text)
+      expect(body.reply_to).toBe(isChat && recipient === 'ada' ? reply.id : undefined)
+    }
+    if (!to.length) {
+      expect(app.services.showError).toHaveBeenCalledWith('A mentioned bot is no longer available.')
+      expect(app.get().drafts.ada).toBe(text)
+    }
+  })
+
+  test('that some have not got is sent again as the same message to all', async () => {
+    const { app, outbox, refused, write } = startWriting({ referenceGroup, section: 'meetings' })
+    refused.add('cleo')
+    await write(`Hi ${mention('ada')} ${mention('ben')} ${mention('cleo')}`, 'library')
+    expect(app.services.showSuccess).toHaveBeenCalledWith('Message sent to ada, ben')
+    expect(app.services.showError).toHaveBeenCalledWith('Could not send to cleo. Retry your message.')
+
+    refused.clear()
+    await app.sending.send()
+    const [first, again] = [outbox.slice(0, 3), outbox.slice(3)]
+    expect(again).toEqual(first)
+    expect(app.get().drafts.library).toBe('')
+    await write(again[0]?.body.content as string, 'library')
+    expect(outbox.slice(6).some(({ id }) => first.some((sent) => sent.id === id))).toBe(false)
+  })
+
+  test('takes its files to each of them', async () => {
+    const { app, outbox, write } = startWriting({ section: 'meetings' })
+    app.attachments.add('ada', [new File(['plan'], 'plan.txt')], 'library')
+    await write(`Hi ${mention('ada')} ${mention('ben')} ${mention('cleo')}`, 'library')
+    await vi.waitFor(() => expect(app.services.showSuccess).toHaveBeenCalledTimes(3))
+    const files = outbox.map(({ body }) => (body.attachments as { name: string; path: string }[])[0])
+    expect(files.map((file) => file?.name)).toEqual(['plan.txt', 'plan.txt', 'plan.txt'])
+    expect(new Set(files.map((file) => file?.path)).size, 'no bot can open the upload of another').toBe(3)
+    expect(app.services.showSuccess).toHaveBeenLastCalledWith('Message sent to cleo')
+  })
+})
+
+describe('a question about the meeting in progress', () => {
+  const liveSelection = {
+    bot: 'ada',
+    reference: { kind: 'meeting' as const, id: 'live', title: 'Standup', source: 'zoom' },
+  }
+  const path = 'POST /recordings/live/live-question'
+
+  function startAsking() {
+    const liveMeetingSnapshot = vi.fn(async () => ({ version: 1, text: 'Ada: Hello' }))
+    const desktop = { liveMeetingSnapshot } as unknown as AppServices['desktop']
+    return { liveMeetingSnapshot, ...startWriting({ liveSelection }, { desktop }) }
+  }
+
+  test('takes along the transcript and its files, and is acknowledged once accepted', async () => {
+    const { app, answers, liveMeetingSnapshot, outbox, write } = startAsking()
+    const asked = vi.fn()
+    answers[path] = asked
+    app.attachments.add('ada', [new File(['plan'], 'plan.txt')])
+    await write(' ')
+    expect(asked).toHaveBeenCalledExactlyOnceWith(
+      expect.objectContaining({
+        content: 'Attached files',
+        bot_id: 'ada',
+        meeting_platform: 'zoom',
+        attachments: [expect.objectContaining({ name: 'plan.txt' })],
+        transcript_snapshot: { version: 1, text: 'Ada: Hello' },
+      }),
+    )
+    expect(liveMeetingSnapshot).toHaveBeenLastCalledWith(expect.objectContaining({ ack: true }))
+    expect(app.attachments.getSnapshot().drafts.ada).toEqual([])
+    expect(app.get()).toMatchObject({ liveSelection: null, sending: false })
+    expect(outbox).toEqual([])
+  })
+
+  test('comes back with its meeting when the service refuses it, and is the same question again', async () => {
+    const { app, answers, liveMeetingSnapshot, write } = startAsking()
+    answers[path] = new Error('The meeting is over.')
+    await write('Who is late?')
+    expect(app.services.showError).toHaveBeenCalledWith('The meeting is over.')
+    expect(app.get()).toMatchObject({
+      liveSelection,
+      drafts: { ada: 'Who is late?' },
+      optimisticMessages: [],
+      sending: false,
+    })
+    await app.sending.send()
+    const [first, again] = liveMeetingSnapshot.mock.calls as unknown as unknown[][]
+    expect(again).toEqual(first)
+  })
+})
+
+describe('an answer to a question', () => {
+  const question = { ...reply, kind: 'question' } as ChatMessage
+
+  test('keeps its id until it is stored, and waits for what is being sent', async () => {
+    const { app, outbox, refused } = startWriting()
+    refused.add('ada')
+    expect(await app.sending.answerQuestion(question, 'The early one')).toBe(false)
+    refused.clear()
+    const answered = app.sending.answerQuestion(question, 'The early one')
+    expect(app.sending.isSendingTo('ada')).toBe(false)
+    expect(await app.sending.answerQuestion(question, 'The late one')).toBe(false)
+    expect(await answered).toBe(true)
+    expect(outbox).toHaveLength(2)
+    expect(outbox[1]).toEqual(outbox[0])
+    expect(outbox[0]?.body).toMatchObject({ content: 'The early one', reply_to: question.id })
+  })
+
+  test('doesn’t count when the account has changed meanwhile', async () => {
+    const { app } = startWriting()
+    const answered = app.sending.answerQuestion(question, 'The early one')
+    app.session.acceptSession(sessionOf('next'))
+    expect(await answered).toBe(false)
+  })
+})

@@ -1,0 +1,26 @@
+import { LogOut } from 'lucide-react'
+import { useApp } from '#renderer/app/use-app.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { AccountLetter } from '#renderer/settings/account-letter.tsx'
+import { AccountName } from '#renderer/settings/account-name.tsx'
+import { app } from '#renderer/shell/app.ts'
+
+/** Who is signed in, and the way out. The other settings will stand below. */
+export function AccountSettings() {
+  useLocale()
+  const user = useApp(({ session }) => session?.user)
+  if (!user) return null
+  return (
+    <>
+      <h2>{t('Settings')}</h2>
+      <section className="account-settings">
+        <AccountLetter user={user} />
+        <AccountName user={user} email={user.email} />
+        <button type="button" className="button" onClick={() => void app.session.signOut()}>
+          <LogOut aria-hidden />
+          {t('Sign out')}
+        </button>
+      </section>
+    </>
+  )
+}

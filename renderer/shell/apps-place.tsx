@@ -1,0 +1,22 @@
+import { Plug } from 'lucide-react'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
+import { app } from '#renderer/shell/app.ts'
+
+/** Where the apps that bots may use will stand. */
+export function AppsPlace() {
+  useLocale()
+  const mobile = usePhoneLayout()
+  return (
+    <>
+      <h2>{t('Apps')}</h2>
+      {!mobile && <ConnectorCredit onError={app.fail} />}
+      <section className="empty-place">
+        <Plug aria-hidden />
+        <h3>{t('Connect apps')}</h3>
+        <p>{t('You’re in control of your apps')}</p>
+      </section>
+    </>
+  )
+}

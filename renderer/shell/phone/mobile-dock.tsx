@@ -1,0 +1,41 @@
+import { useApp } from '#renderer/app/use-app.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { MobileTabIcon } from '#renderer/kit/mobile-tab-icon.tsx'
+import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
+import { app } from '#renderer/shell/app.ts'
+
+const tabs = [
+  { section: 'meetings', icon: 'calendar', label: () => t('Meetings') },
+  { section: 'action-items', icon: 'actions', label: () => t('Actions') },
+  { section: 'team', icon: 'team', label: () => t('Bots') },
+] as const
+
+/** The phone's way between the user's places. */
+export function MobileDock() {
+  useLocale()
+  const current = useApp(({ section }) => section)
+  const hasUnread = useApp(({ storedBots }) => storedBots.some(({ unread }) => unread > 0))
+
+  return (
+    <nav className="mobile-dock" aria-label={t('Mobile views')}>
+      {tabs.map(({ section, icon, label }) => (
+        <button
+          key={section}
+          type="button"
+          aria-label={label()}
+          aria-current={current === section ? 'page' : undefined}
+          onClick={() => {
+            app.navigation.openSection(section)
+            if (section === 'team') app.set({ pane: false })
+          }}
+        >
+          <span className="tab-icon">
+            <MobileTabIcon name={icon} selected={current === section} />
+            {section === 'team' && hasUnread && <UnreadDot label={t('Unread messages')} />}
+          </span>
+          <span aria-hidden>{label()}</span>
+        </button>
+      ))}
+    </nav>
+  )
+}

@@ -1,0 +1,72 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { mount } from '#renderer/mount.test-support.ts'
+import { showPhone, touch } from '#renderer/phone.test-support.ts'
+import { app } from '#renderer/shell/app.ts'
+import { useComposerDismissal } from './use-composer-dismissal.ts'
+
+const openMeeting = vi.fn()
+
+/** A list above the composer, each 200 pixels high. */
+function Screen() {
+  return (
+    <div {...useComposerDismissal()}>
+      <button type="button" style={{ display: 'block', width: 300, height: 200 }} onClick={openMeeting} />
+      <div className="composer-wrap" style={{ height: 200 }}>
+        <input />
+      </div>
+    </div>
+  )
+}
+
+const onList: [number, number] = [100, 100]
+const onComposer: [number, number] = [100, 300]
+const isOpen = () => app.get().mobileComposers.library
+const isWriting = () => document.activeElement instanceof HTMLInputElement
+
+beforeAll(showPhone)
+beforeEach(() => {
+  document.body.style.margin = '0'
+  openMeeting.mockReset()
+  app.set({ section: 'meetings', mobileComposers: { library: true } })
+  mount(<Screen />)
+    .place.querySelector('input')
+    ?.focus()
+})
+
+test('a tap beside the library’s composer closes it and does nothing else', async () => {
+  await touch.press(onList)
+  await touch.lift()
+  expect(isOpen()).toBe(false)
+  expect(isWriting()).toBe(false)
+  expect(openMeeting).not.toHaveBeenCalled()
+
+  await touch.press(onList)
+  await touch.lift()
+  await vi.waitFor(() => expect(openMeeting).toHaveBeenCalledOnce())
+})
+
+test.each([
+  ['a drag over the list', onList, [100, 130], true],
+  ['a tap on the composer', onComposer, onComposer, true],
+  ['a swipe across the composer', onComposer, [160, 330], true],
+  ['a swipe down on the composer', onComposer, [105, 330], false],
+] as const)('%s', async (_gesture, from, to, staysOpen) => {
+  await touch.drag([...from], [...to])
+  await touch.lift()
+  expect(isOpen()).toBe(staysOpen)
+})
+
+test('in a chat a tap closes the keyboard, and counts as usual without one', async () => {
+  app.set({ section: 'bots' })
+  await touch.press(onList)
+  await touch.lift()
+  await vi.waitFor(() => expect(openMeeting).toHaveBeenCalledOnce())
+
+  document.querySelector('input')?.focus()
+  document.documentElement.classList.add('mobile-keyboard-open')
+  await touch.press(onList)
+  await touch.lift()
+  document.documentElement.classList.remove('mobile-keyboard-open')
+  expect(isWriting()).toBe(false)
+  expect(openMeeting).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,84 @@
+import { type MouseEvent, type TouchEvent, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import { composerView } from '#renderer/app/places.ts'
+import { app } from '#renderer/shell/app.ts'
+
+/** Taps here belong to the composer and keep it open. */
+const composerParts = '.composer-wrap, .mobile-chat-toggle, .composer-picker, .composer-attachment-menu'
+const isTap = 10
+const isSwipe = 20
+
+type Gesture = { x: number; y: number; onComposer: boolean; moved: boolean }
+
+/** On the phone a tap beside the composer, or a swipe down on it, puts it and the keyboard away. */
+export function useComposerDismissal() {
+  const gesture = useRef<Gesture>(null)
+
+  function isWatching(target: EventTarget) {
+    const state = app.get()
+    const isChat = state.section === 'bots' && state.modal !== 'new'
+    const root = document.documentElement.classList
+    const canClose = isChat
+      ? root.contains('mobile-keyboard-open')
+      : state.mobileComposers[composerView(state)]
+    return Boolean(canClose) && app.services.isPhone() && !isInside(target, '.mobile-browser')
+  }
+
+  function dismiss() {
+    const { section, modal } = app.get()
+    if (section !== 'bots' || modal === 'new') flushSync(() => app.navigation.setMobileComposerOpen(false))
+    app.services.blur()
+  }
+
+  function take(event: MouseEvent | TouchEvent) {
+    event.preventDefault()
+    event.stopPropagation()
+    dismiss()
+  }
+
+  return {
+    onPointerDownCapture() {
+      gesture.current = null
+    },
+    onTouchStartCapture(event: TouchEvent) {
+      const touch = event.touches[0]
+      gesture.current =
+        touch && event.touches.length === 1 && isWatching(event.target)
+          ? {
+              x: touch.clientX,
+              y: touch.clientY,
+              onComposer: isInside(event.target, '.composer-wrap'),
+              moved: false,
+            }
+          : null
+    },
+    onTouchMoveCapture(event: TouchEvent) {
+      const touch = event.touches[0]
+      const start = gesture.current
+      if (!touch || !start) return
+      const across = touch.clientX - start.x
+      const down = touch.clientY - start.y
+      if (Math.hypot(across, down) > isTap) start.moved = true
+      if (start.onComposer && down > isSwipe && down > 1.5 * Math.abs(across)) {
+        start.onComposer = false
+        dismiss()
+      }
+    },
+    onTouchEndCapture(event: TouchEvent) {
+      const start = gesture.current
+      if (!start || start.moved || start.onComposer || isInside(event.target, composerParts)) return
+      gesture.current = null
+      take(event)
+    },
+    onClickCapture(event: MouseEvent) {
+      if (!document.documentElement.classList.contains('web-app') || !isWatching(event.target)) return
+      const moved = gesture.current?.moved
+      gesture.current = null
+      if (!moved && !isInside(event.target, composerParts)) take(event)
+    },
+  }
+}
+
+function isInside(target: EventTarget, selector: string) {
+  return target instanceof Element && Boolean(target.closest(selector))
+}
