@@ -6,7 +6,8 @@ import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electr
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { desktopCalls, servedMembers } from '#bridge/contract.ts'
 import { defaultBuildSettings } from '#common/build-settings.ts'
-import { type Electron, launchApp } from './launch-app.ts'
+import { launchApp } from './launch-app.ts'
+import type { Electron } from './program.ts'
 import { getLocale, setLocale } from './texts.ts'
 
 let folder: string

@@ -1,17 +1,15 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
+import type { DesktopChannels } from '#bridge/contract.ts'
 import type { BuildSettings } from '#common/build-settings.ts'
 import { findAddresses } from './addresses.ts'
 import { appIdentity } from './app-identity.ts'
 import { createMainWindow } from './main-window.ts'
 import { createOutsideLinks } from './outside-links.ts'
+import type { Electron } from './program.ts'
+import { refusal } from './refusals.ts'
 import { startApp } from './start-app.ts'
-
-/** The parts of Electron that the main process uses. */
-export type Electron = Pick<
-  typeof import('electron'),
-  'app' | 'BrowserWindow' | 'ipcMain' | 'Menu' | 'MenuItem' | 'shell'
->
+import { createWindowMessages } from './window-messages.ts'
 
 export type Surroundings = {
   env: NodeJS.ProcessEnv
@@ -37,23 +35,24 @@ export function launchApp(electron: Electron, { env, platform, settings }: Surro
     return
   }
 
-  const programFile = (path: string) => join(app.getAppPath(), path)
+  const file = (path: string) => join(app.getAppPath(), path)
   const addresses = findAddresses({
     isPackaged,
     env,
     settings,
-    pageFile: programFile('out/renderer/desktop.html'),
+    pageFile: file('out/renderer/desktop.html'),
   })
-  const iconFile = programFile('assets/icon.png')
   const outsideLinks = createOutsideLinks(electron)
   const mainWindow = createMainWindow({
     ...electron,
     platform,
     pageUrl: addresses.pageUrl,
-    bridgeScript: programFile('out/bridge/index.cjs'),
-    iconFile,
+    bridgeScript: file('out/bridge/index.cjs'),
+    iconFile: file('assets/icon.png'),
     follow: outsideLinks.follow,
   })
+
+  const messages = createWindowMessages<DesktopChannels>({ ...electron, page: mainWindow.page, refusal })
 
   app.on('second-instance', () => mainWindow.bringToFront())
   app.on('window-all-closed', () => {
@@ -61,7 +60,7 @@ export function launchApp(electron: Electron, { env, platform, settings }: Surro
   })
   app
     .whenReady()
-    .then(() => startApp({ electron, platform, addresses, iconFile, mainWindow, outsideLinks }))
+    .then(() => startApp({ electron, platform, addresses, file, mainWindow, messages, outsideLinks }))
     .catch((error) => {
       console.error('Tandelo could not start.', error)
       app.exit(1)

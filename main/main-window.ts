@@ -25,44 +25,47 @@ export function createMainWindow({
 }: MainWindowOptions) {
   let window: BrowserWindow | undefined
 
+  /** On a Mac the app runs on without its window, which is then opened anew. */
   function show() {
-    if (!window) return
+    if (!window) return open()
     if (window.isMinimized()) window.restore()
     window.show()
     window.focus()
   }
 
+  function open() {
+    const opened = new BrowserWindow({
+      width: 1280,
+      height: 840,
+      minWidth: 880,
+      minHeight: 600,
+      backgroundColor: '#101010',
+      icon: iconFile,
+      acceptFirstMouse: true,
+      autoHideMenuBar: true,
+      ...(platform === 'darwin' && {
+        titleBarStyle: 'hiddenInset' as const,
+        trafficLightPosition: { x: 18, y: 19 },
+      }),
+      webPreferences: {
+        preload: bridgeScript,
+        nodeIntegration: false,
+        contextIsolation: true,
+        sandbox: true,
+        // Timers of a hidden page keep their pace: messages arrive and meetings are recorded meanwhile.
+        backgroundThrottling: false,
+      },
+    })
+    window = opened
+    opened.on('closed', () => {
+      if (window === opened) window = undefined
+    })
+    guardNavigation(opened.webContents, { pageUrl, follow })
+    opened.loadURL(pageUrl).catch((error) => console.error('Could not load the page.', error))
+  }
+
   return {
-    open() {
-      const opened = new BrowserWindow({
-        width: 1280,
-        height: 840,
-        minWidth: 880,
-        minHeight: 600,
-        backgroundColor: '#101010',
-        icon: iconFile,
-        acceptFirstMouse: true,
-        autoHideMenuBar: true,
-        ...(platform === 'darwin' && {
-          titleBarStyle: 'hiddenInset' as const,
-          trafficLightPosition: { x: 18, y: 19 },
-        }),
-        webPreferences: {
-          preload: bridgeScript,
-          nodeIntegration: false,
-          contextIsolation: true,
-          sandbox: true,
-          // Timers of a hidden page keep their pace: messages arrive and meetings are recorded meanwhile.
-          backgroundThrottling: false,
-        },
-      })
-      window = opened
-      opened.on('closed', () => {
-        if (window === opened) window = undefined
-      })
-      guardNavigation(opened.webContents, { pageUrl, follow })
-      opened.loadURL(pageUrl).catch((error) => console.error('Could not load the page.', error))
-    },
+    open,
     /** The page in the window, while there is one. */
     page: () => window?.webContents,
     show,

@@ -1,9 +1,10 @@
-import type { IpcMainInvokeEvent, WebContents } from 'electron'
+import type { IpcMain, IpcMainInvokeEvent, WebContents } from 'electron'
 import { expect, test, vi } from 'vitest'
+import type { DesktopChannels } from '#bridge/contract.ts'
 import { createDesktopBridge } from '#bridge/desktop-bridge.ts'
 import type { MessageTransport } from '#bridge/messages.ts'
-import { createPageMessages } from './page-messages.ts'
 import { refusal } from './refusals.ts'
+import { createWindowMessages } from './window-messages.ts'
 
 type Handler = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown
 type Listener = Parameters<MessageTransport['on']>[1]
@@ -19,10 +20,11 @@ function connect({ isOpen = true } = {}) {
       for (const listener of [...listeners]) listener({ sender: 'the runtime' } as never, ...args)
     },
   } as unknown as WebContents
-  const messages = createPageMessages({
+  const messages = createWindowMessages<DesktopChannels>({
     ipcMain: {
       handle: (channel, handler) => void handlers.set(channel, handler),
       removeHandler: (channel) => void handlers.delete(channel),
+      ...({} as Pick<IpcMain, 'on' | 'off'>),
     },
     page: () => (isOpen ? page : undefined),
     refusal,

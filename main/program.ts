@@ -1,0 +1,20 @@
+import type { DesktopChannels } from '#bridge/contract.ts'
+import type { Addresses } from './addresses.ts'
+import type { MainWindow } from './main-window.ts'
+import type { OutsideLinks } from './outside-links.ts'
+import type { WindowMessages } from './window-messages.ts'
+
+export type Electron = typeof import('electron')
+
+/** What every service of the main process works with. */
+export type Program = {
+  electron: Electron
+  platform: NodeJS.Platform
+  addresses: Addresses
+  /** The path of a file that comes with the program, such as "assets/icon.png". */
+  file: (path: string) => string
+  mainWindow: MainWindow
+  /** What passes between the main process and the main window's page. */
+  messages: WindowMessages<DesktopChannels>
+  outsideLinks: OutsideLinks
+}

@@ -1,0 +1,36 @@
+import { readFile, rename, writeFile } from 'node:fs/promises'
+
+/**
+ * A small JSON file that only its user may read. A write replaces it as a whole, and writes follow one another: two
+ * at once would share the temporary file.
+ */
+export function createStateFile(path: string) {
+  let lastWrite: Promise<unknown> = Promise.resolve()
+
+  return {
+    /** What was written last; undefined when there is no file yet. Rejects when it can't be read. */
+    async read(): Promise<unknown> {
+      await lastWrite
+      let text: string
+      try {
+        text = await readFile(path, 'utf8')
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+        throw error
+      }
+      return JSON.parse(text)
+    },
+    write(value: unknown): Promise<void> {
+      const text = JSON.stringify(value)
+      const write = lastWrite.then(async () => {
+        await writeFile(`${path}.tmp`, text, { mode: 0o600 })
+        await rename(`${path}.tmp`, path)
+      })
+      // A failure is told to whoever wrote; the next write begins all the same.
+      lastWrite = write.catch(() => {})
+      return write
+    },
+  }
+}
+
+export type StateFile = ReturnType<typeof createStateFile>
