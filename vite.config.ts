@@ -3,6 +3,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
 import { desktopPage } from '#scripts/desktop-page.ts'
+import { englishTexts } from '#scripts/english-texts.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -12,7 +13,7 @@ export default defineConfig({
   // The desktop app opens the page as a file, so its addresses are relative.
   base: './',
   define: defineBuildSettings(),
-  plugins: [react(), desktopPage()],
+  plugins: [react(), desktopPage(), englishTexts()],
   build: {
     outDir: folder('out/renderer'),
     emptyOutDir: true,

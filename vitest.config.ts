@@ -28,7 +28,6 @@ const pageLibraries = [
   '@tiptap/starter-kit',
   'axe-core',
   'heic-to/csp',
-  'i18next',
   'idb',
   'input-otp',
   'lucide-react',

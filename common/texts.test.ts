@@ -13,22 +13,22 @@ const polish = {
 }
 
 test('looks a text up in the current language, then in English', () => {
-  const { t, setLocale } = createTexts({ en: english, pl: polish })
+  const { t, setLocale } = createTexts(english)
   expect(t('Keep recording')).toBe('Keep recording')
-  setLocale('pl')
+  setLocale('pl', polish)
   expect(t('Keep recording')).toBe('Nagrywaj dalej')
   expect(t('Keep Recording')).toBe('Keep Recording')
   expect(t(' for ')).toBe(' for ')
-  setLocale('zh-Hant')
+  setLocale('zh-Hant', {})
   expect(t('Expires in {{count}} days', { count: 1 })).toBe('Expires in 1 day')
 })
 
 test('takes the plural form of the count', () => {
-  const { t, setLocale } = createTexts({ en: english, pl: polish })
+  const { t, setLocale } = createTexts(english)
   const expiry = (count: number) => t('Expires in {{count}} days', { count })
   expect([0, 1, 5].map(expiry)).toEqual(['Expires in 0 days', 'Expires in 1 day', 'Expires in 5 days'])
   expect(t('{{count}} more', { count: 1 })).toBe('1 more')
-  setLocale('pl')
+  setLocale('pl', polish)
   expect([0, 1, 3, 5].map(expiry)).toEqual([
     'Wygasa dzisiaj',
     'Wygasa za 1 dzień',
@@ -48,32 +48,32 @@ test.each([
   '  spaces kept ',
   'R&amp;D <b>bold</b>',
 ])('returns %j, which no catalogue has, as it came', (text) => {
-  expect(createTexts({ en: english }).t(text)).toBe(text)
+  expect(createTexts(english).t(text)).toBe(text)
 })
 
 test.each(['R&D <Team> "x"', '{{v1}} {{v0}}', '$t(Save)', '$& $1 $$', ' '])(
   'inserts %j unaltered',
   (value) => {
-    const { t } = createTexts({ en: english })
+    const { t } = createTexts(english)
     expect(t('{{v0}} · {{v1}}', { v0: value, v1: 'end' })).toBe(`${value} · end`)
   },
 )
 
 test('tells subscribers of a change only', () => {
-  const { getLocale, setLocale, subscribeLocale } = createTexts({ en: english })
+  const { getLocale, setLocale, subscribeLocale } = createTexts(english)
   const listener = vi.fn(() => expect(getLocale()).toBe('de'))
   const unsubscribe = subscribeLocale(listener)
-  setLocale('en')
+  setLocale('en', english)
   expect(listener).not.toHaveBeenCalled()
-  setLocale('de')
+  setLocale('de', {})
   expect(listener).toHaveBeenCalledOnce()
   unsubscribe()
-  setLocale('fr')
+  setLocale('fr', {})
   expect(listener).toHaveBeenCalledOnce()
 })
 
 test('types accept only literal texts of the catalogue, with their values', () => {
-  const { t } = createTexts({ en: english })
+  const { t } = createTexts(english)
 
   // @ts-expect-error the catalogue has a typographic apostrophe
   t("I'm done")

@@ -1,6 +1,5 @@
-import { createInstance } from 'i18next'
 import type english from '#assets/locales/en.json'
-import { type LocaleCode, locales } from './locales.ts'
+import type { LocaleCode } from './locales.ts'
 
 /** Texts by their English wording. Plural forms add "_one", "_few" and so on to it. */
 export type Catalogue = Readonly<Record<string, string>>
@@ -39,43 +38,42 @@ export type Translate = <Text extends string>(
   ...values: ValueArguments<Text>
 ) => string
 
-export function createTexts(catalogues: { en: Catalogue } & Partial<Record<LocaleCode, Catalogue>>) {
+/** Puts the values in place of their placeholders, in one pass: what a value holds is never read again. */
+export function fill(text: string, values: TextValues = {}) {
+  return text.replace(/\{\{(\w+)\}\}/g, (placeholder, name) =>
+    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+  )
+}
+
+/** Speaks English until another language's catalogue is there. English texts are their own keys. */
+export function createTexts(english: Catalogue) {
   const listeners = new Set<() => void>()
   let locale: LocaleCode = 'en'
+  let current = english
 
-  const i18n = createInstance()
-  void i18n.init({
-    initAsync: false,
-    lng: locale,
-    fallbackLng: 'en',
-    supportedLngs: locales.map(({ code }) => code),
-    load: 'currentOnly',
-    resources: Object.fromEntries(
-      Object.entries(catalogues).map(([code, translation]) => [code, { translation }]),
-    ),
-    keySeparator: false,
-    nsSeparator: false,
-    interpolation: { escapeValue: false, skipOnVariables: true },
-  })
-
-  /** Puts the values in place of their placeholders, in one pass: what a value holds is never read again. */
-  function fill(text: string, values?: TextValues) {
-    return values ? i18n.services.interpolator.interpolate(text, values, locale, {}) : text
+  function find(catalogue: Catalogue, language: LocaleCode, text: string, count: unknown) {
+    const forms =
+      typeof count === 'number'
+        ? [...(count === 0 ? ['_zero'] : []), `_${new Intl.PluralRules(language).select(count)}`, '']
+        : ['']
+    const form = forms.find((form) => Object.hasOwn(catalogue, text + form))
+    return form === undefined ? undefined : catalogue[text + form]
   }
 
   function translate(text: string, values?: TextValues) {
-    const count = typeof values?.count === 'number' ? values.count : undefined
-    return fill(i18n.t(text, { lng: locale, count, skipInterpolation: true }), values)
+    const count = values?.count
+    const wording = find(current, locale, text, count) ?? find(english, 'en', text, count) ?? text
+    return fill(wording, values)
   }
 
   return {
     t: translate as Translate,
-    fill,
     getLocale: () => locale,
     /** Listeners are told before this returns, and only when the language differs. */
-    setLocale(code: LocaleCode) {
+    setLocale(code: LocaleCode, catalogue: Catalogue) {
       if (code === locale) return
       locale = code
+      current = catalogue
       for (const listener of [...listeners]) listener()
     },
     subscribeLocale(listener: () => void) {

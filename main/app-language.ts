@@ -1,12 +1,35 @@
-import { isLocaleCode, resolveLocale } from '#common/locales.ts'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { isLocaleCode, type LocaleCode, resolveLocale } from '#common/locales.ts'
 import type { Program } from './program.ts'
+import { createStateFile } from './state-file.ts'
 import { setLocale } from './texts.ts'
 
-/** Speaks the system's language until the page tells the user's choice. */
-export function followLanguage({ electron: { app }, messages }: Program) {
-  setLocale(resolveLocale('system', app.getPreferredSystemLanguages()))
-  messages.answer('app-locale', (locale) => {
+/**
+ * Speaks the language of the page. Until the page tells it, that is the one that it told last, so that a start shows
+ * the menus as they were left; on a new computer it is the system's.
+ */
+export function followLanguage({ electron: { app }, messages, file }: Program) {
+  const path = join(app.getPath('userData'), 'app-language.json')
+  const remembered = createStateFile(path)
+
+  function speak(code: LocaleCode) {
+    setLocale(code, JSON.parse(readFileSync(file(`assets/locales/${code}.json`), 'utf8')))
+  }
+
+  speak(resolveLocale(readLanguage(path), app.getPreferredSystemLanguages()))
+  messages.answer('app-locale', async (locale) => {
     if (!isLocaleCode(locale)) throw new Error('Invalid app locale')
-    setLocale(locale)
+    speak(locale)
+    await remembered.write(locale)
   })
+}
+
+/** Read at once: the menus are made right after it. */
+function readLanguage(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'))
+  } catch {
+    return undefined
+  }
 }

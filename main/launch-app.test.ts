@@ -2,21 +2,23 @@ import { EventEmitter } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { desktopCalls, servedMembers } from '#bridge/contract.ts'
 import { defaultBuildSettings } from '#common/build-settings.ts'
 import { launchApp } from './launch-app.ts'
 import type { Electron } from './program.ts'
-import { getLocale, setLocale } from './texts.ts'
+import { getLocale, setLocale, t } from './texts.ts'
 
+const program = fileURLToPath(new URL('..', import.meta.url))
 let folder: string
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'launch-app-'))
 })
 afterEach(() => {
   rmSync(folder, { recursive: true })
-  setLocale('en')
+  setLocale('en', {})
 })
 
 async function launch({
@@ -29,7 +31,7 @@ async function launch({
   const app = Object.assign(new EventEmitter(), {
     isPackaged,
     getPath: () => folder,
-    getAppPath: () => '/program',
+    getAppPath: () => program,
     getPreferredSystemLanguages: () => ['sr-RS', 'de-AT'],
     requestSingleInstanceLock: () => isFirst,
     whenReady: () => Promise.resolve(),
@@ -100,11 +102,14 @@ test('a build without a web app starts, and tells who wants to sign in', async (
   })
 })
 
-test('the page chooses a language that exists, not the system’s', async () => {
+test('the page chooses a language that exists, not the system’s, and the next start speaks it', async () => {
   const { call } = await launch()
   expect(await call('app-locale', 'system')).toEqual({ error: 'Invalid app locale' })
   expect(getLocale()).toBe('de')
   await call('app-locale', 'ja')
+  expect(t('Settings…')).toBe('設定…')
+  setLocale('en', {})
+  await launch()
   expect(getLocale()).toBe('ja')
 })
 
@@ -144,5 +149,7 @@ test('only an app that runs from its sources listens to its environment', async 
   const installed = await launch({ env, isPackaged: true })
   expect(installed.app.setName).toHaveBeenCalledWith('Tandelo')
   expect(installed.app.setPath).toHaveBeenCalledWith('userData', join(folder, 'Korvel Bots'))
-  expect(installed.windows[0]?.loadURL).toHaveBeenCalledWith('file:///program/out/renderer/desktop.html')
+  expect(installed.windows[0]?.loadURL).toHaveBeenCalledWith(
+    pathToFileURL(join(program, 'out/renderer/desktop.html')).href,
+  )
 })

@@ -2,10 +2,12 @@ import { createRoot } from 'react-dom/client'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { Gates } from '#renderer/shell/gates/gates.tsx'
 import { DesktopAnalytics } from './data/analytics.ts'
-import { followSystemPreferences } from './data/preferences.ts'
+import { startPreferences } from './data/preferences.ts'
 import './styles/layers.css'
 
-followSystemPreferences()
+/** The texts of another language than English come over the network; they hold nobody up for longer. */
+const longestWait = 2_000
+await Promise.race([startPreferences(), new Promise((resolve) => setTimeout(resolve, longestWait))])
 
 const root = document.getElementById('root')
 if (root) {

@@ -9,10 +9,12 @@ const bridge = {
   captureDefaults: vi.fn(),
 }
 vi.stubGlobal('desktop', bridge)
-const { applyPreferences, followSystemPreferences, microphoneConstraints, systemPreferencePatch } =
-  await import('./preferences.ts')
+const { applyPreferences, microphoneConstraints, startPreferences, systemPreferencePatch } = await import(
+  './preferences.ts'
+)
 
 const root = document.documentElement
+await startPreferences()
 
 function useSystemLanguages(...languages: string[]) {
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(languages)
@@ -32,9 +34,9 @@ it.each<[Preferences, string[], string]>([
   [{ app_language: 'system' }, ['zh-TW'], 'zh-Hant'],
   [{ app_language: 'it' }, ['it', 'nl'], 'en'],
   [{ app_language: 'de' }, ['fr'], 'de'],
-])('shows %j to a user of %j in %s', (preferences, languages, locale) => {
+])('shows %j to a user of %j in %s', async (preferences, languages, locale) => {
   useSystemLanguages(...languages)
-  applyPreferences(preferences)
+  await applyPreferences(preferences)
   expect(root.lang).toBe(locale)
   expect(bridge.setAppLocale).toHaveBeenLastCalledWith(locale)
 })
@@ -47,13 +49,11 @@ it.each([
   ['unknown', 'dark', 'dark'],
 ])('with the theme %s is %s by day and %s by night', async (theme, byDay, byNight) => {
   await useSystemScheme('light')
-  const unfollow = followSystemPreferences()
-  applyPreferences(theme === undefined ? {} : { theme })
+  await applyPreferences(theme === undefined ? {} : { theme })
   expect(root.dataset.theme).toBe(byDay)
   await useSystemScheme('dark')
-  await vi.waitFor(() => expect(root.dataset.theme).toBe(byNight))
+  await expect.poll(() => root.dataset.theme).toBe(byNight)
   expect(bridge.setAppTheme).toHaveBeenLastCalledWith(byNight)
-  unfollow()
 })
 
 const timezone = Intl.DateTimeFormat().resolvedOptions().timeZone

@@ -1,6 +1,6 @@
 import { type LocaleCode, locales, resolveLocale } from '#common/locales.ts'
 import { desktop } from './desktop.ts'
-import { setLocale, t } from './texts.ts'
+import { getLocale, setLocale, t } from './texts.ts'
 
 /** What the user chose in the settings, as the service keeps it. */
 export type Preferences = {
@@ -17,33 +17,65 @@ export type Preferences = {
 }
 
 const lightScheme = matchMedia('(prefers-color-scheme: light)')
-let applied: Preferences = {}
+
+/** The last account's look, so that a reload begins with it; gone once that account has signed out. */
+const storageKey = 'tandelo:preferences'
+let applied: Preferences = readRemembered()
+
+function readRemembered(): Preferences {
+  try {
+    const { theme, app_language }: Preferences = JSON.parse(localStorage.getItem(storageKey) ?? '{}')
+    return { theme, app_language }
+  } catch {
+    return {}
+  }
+}
+
+function remember({ theme, app_language }: Preferences) {
+  try {
+    if (theme || app_language) localStorage.setItem(storageKey, JSON.stringify({ theme, app_language }))
+    else localStorage.removeItem(storageKey)
+  } catch {
+    // Without storage, a reload begins with the system's look.
+  }
+}
 
 function interfaceLocale({ app_language }: Preferences): LocaleCode {
   return resolveLocale(app_language, navigator.languages ?? [navigator.language])
 }
 
-/** Makes the interface language and the colour theme take effect, in the page and in the desktop app. */
-export function applyPreferences(preferences: Preferences) {
-  applied = preferences
-  const locale = interfaceLocale(preferences)
-  setLocale(locale)
-  const { theme = 'system' } = preferences
+function applyTheme({ theme = 'system' }: Preferences) {
   const isLight = theme === 'light' || (theme === 'system' && lightScheme.matches)
-  const root = document.documentElement
-  root.lang = locale
-  root.dataset.theme = isLight ? 'light' : 'dark'
+  document.documentElement.dataset.theme = isLight ? 'light' : 'dark'
   // The main process follows when it can; the page never depends on it.
-  desktop?.setAppLocale(locale).catch(() => {})
   desktop?.setAppTheme?.(isLight ? 'light' : 'dark').catch(() => {})
 }
 
-/** Applies the system's language and scheme until an account's own arrive, and follows the system's switches. */
-export function followSystemPreferences() {
-  applyPreferences(applied)
-  const follow = () => applyPreferences(applied)
-  lightScheme.addEventListener('change', follow)
-  return () => lightScheme.removeEventListener('change', follow)
+async function applyLanguage(preferences: Preferences) {
+  try {
+    await setLocale(interfaceLocale(preferences))
+  } catch (error) {
+    // The language stays as it is. The next time that preferences are applied, it is asked for again.
+    console.warn('Could not fetch the texts of the chosen language.', error)
+  }
+  const locale = getLocale()
+  document.documentElement.lang = locale
+  desktop?.setAppLocale(locale).catch(() => {})
+}
+
+/** Makes the interface language and the colour theme take effect, in the page and in the desktop app. */
+export function applyPreferences(preferences: Preferences) {
+  applied = preferences
+  remember(preferences)
+  applyTheme(preferences)
+  return applyLanguage(preferences)
+}
+
+/** Begins with the look that this device remembers, and follows the system's switches of the scheme. */
+export function startPreferences() {
+  lightScheme.addEventListener('change', () => applyTheme(applied))
+  applyTheme(applied)
+  return applyLanguage(applied)
 }
 
 /** What the saved record must change so that time zone and reply language follow this device; often nothing. */

@@ -1,4 +1,3 @@
-import { flushSync } from 'react-dom'
 import { expect, test } from 'vitest'
 import { mount } from '#renderer/mount.test-support.ts'
 import { setLocale, useLocale } from './texts.ts'
@@ -33,10 +32,10 @@ function Language() {
   return useLocale()
 }
 
-test('renders subscribed components again after a switch', () => {
+test('renders subscribed components again after a switch', async () => {
   const { place } = mount(<Language />)
   expect(place.textContent).toBe('en')
-  flushSync(() => setLocale('de'))
-  expect(place.textContent).toBe('de')
-  flushSync(() => setLocale('en'))
+  await setLocale('de')
+  await expect.poll(() => place.textContent).toBe('de')
+  await setLocale('en')
 })

@@ -1,6 +1,6 @@
 import { cloneElement, Fragment, type ReactElement } from 'react'
-import type { TextKey, TextValues } from '#common/texts.ts'
-import { fill, t } from './texts.ts'
+import { fill, type TextKey, type TextValues } from '#common/texts.ts'
+import { t } from './texts.ts'
 
 type TaggedText = Extract<TextKey, `${string}</${string}>${string}`>
 
