@@ -1,0 +1,353 @@
+import type { PendingRecording, RecordingPhase } from '#bridge/contract.ts'
+import type { Clock } from '../clock.ts'
+import { t } from '../texts.ts'
+import type { CaptureEngine } from './capture-engine.ts'
+import type { TitleSource } from './meeting-detection.ts'
+
+/** The signed-in user, as far as recording knows them. */
+export type RecordingSession = {
+  /** The user's id. */
+  owner: string
+  /** An access token. */
+  token: string
+}
+
+export type ActiveRecording = { id: string; owner: string; title: string }
+
+/** What became of a meeting that should be deleted on the service: it may have arrived there complete. */
+export type RemoteRemoval = 'removed' | 'complete'
+
+export type ControllerOptions = {
+  engine: CaptureEngine
+  clock: Clock
+  /** Told after every change that the user can see. */
+  changed: () => void
+  /** Told when the service has a recording of the user who is signed in. */
+  saved: (id: string) => void
+  /** Told before a recording is stopped because it has run for too long. */
+  onLimit?: () => void
+}
+
+const limit = 4 * 60 * 60_000
+const warningTime = 5 * 60_000
+
+/**
+ * The one recording that runs at a time, and those that wait on this computer.
+ *
+ * Starting, confirming, pausing, resuming and stopping (with the upload) happen one at a time. They never reject:
+ * what went wrong stands in `error`, and with the recording.
+ */
+export class RecordingController {
+  session: RecordingSession | null = null
+  phase: RecordingPhase = 'idle'
+  active: ActiveRecording | null = null
+  /** The user's recordings that are neither uploaded nor thrown away, without the active one. */
+  pending: PendingRecording[] = []
+  /** Nobody has said yet that the active recording should be kept: stopping it throws it away. */
+  provisional = false
+  error = ''
+  limitWarning = ''
+  retryingId: string | null = null
+  shuttingDown = false
+
+  readonly #options: ControllerOptions
+  readonly #removals = new Set<string>()
+  /** Recordings that a new session has made try again by itself, once each. */
+  readonly #recoveryAttempts = new Set<string>()
+  #operation: Promise<void> | undefined
+  #retry: Promise<void> | undefined
+  #uploadingId: string | undefined
+  #limitDeadline: number | undefined
+  #endLimit = () => {}
+
+  constructor(options: ControllerOptions) {
+    this.#options = options
+  }
+
+  async start(title: string = t('New meeting'), titleSource: TitleSource = 'placeholder', countdown = false) {
+    const { engine, clock, changed } = this.#options
+    if (this.phase !== 'idle' || this.#operation || !this.session || this.shuttingDown) return
+    const recording = { id: crypto.randomUUID(), owner: this.session.owner, title }
+    this.provisional = countdown
+    this.phase = 'starting'
+    changed()
+    await this.#run(async () => {
+      try {
+        await engine.start({ ...recording, titleSource, countdown })
+      } catch (error) {
+        if (countdown) {
+          this.provisional = false
+          await engine.stop().catch(() => {})
+          await engine.cancel(recording.id).catch(() => {})
+        }
+        throw error
+      }
+      this.active = recording
+      if (this.session?.owner !== recording.owner) {
+        await engine.stop()
+        if (countdown) await engine.cancel(recording.id)
+        this.provisional = false
+        this.active = null
+        return
+      }
+      this.#limitDeadline = clock.now() + limit
+      this.#endLimit = clock.every(1_000, () => this.checkDuration())
+      this.phase = 'recording'
+      changed()
+    }, recording)
+  }
+
+  /** Keeps the provisional recording. When that fails it stays provisional and goes on. */
+  async confirmCountdown() {
+    await this.#settle()
+    const { active } = this
+    if (!this.provisional || !active) return
+    await this.#run(async () => {
+      await this.#options.engine.confirmCountdown(active.id)
+      if (this.active !== active) return
+      this.provisional = false
+      this.#options.changed()
+    })
+  }
+
+  pause = () => this.#switch('recording', 'paused', () => this.#options.engine.pause())
+  resume = () => this.#switch('paused', 'recording', () => this.#options.engine.resume())
+
+  async #switch(from: RecordingPhase, to: RecordingPhase, work: () => Promise<void>) {
+    // What the user asks for while the recording is being confirmed counts, too.
+    await this.#settle()
+    const { active } = this
+    if (this.phase !== from) return
+    await this.#run(async () => {
+      await work()
+      // It may have ended by itself meanwhile.
+      if (this.active !== active || this.phase !== from) return
+      this.phase = to
+      this.#options.changed()
+    })
+  }
+
+  /** Stops the recording and uploads it, leaves it on this computer, or throws it away. */
+  async stop({ upload = true, cancel = false } = {}) {
+    await this.#settle()
+    const { engine, changed } = this.#options
+    const { active } = this
+    if (!active) return
+    const discard = cancel || this.provisional
+    this.provisional = false
+    this.#clearLimit()
+    this.phase = 'stopping'
+    changed()
+    await this.#run(async () => {
+      try {
+        await engine.stop()
+      } finally {
+        this.active = null
+        if (discard) await engine.cancel(active.id)
+      }
+      if (upload && !discard) await this.#upload(active)
+    }, active)
+  }
+
+  async #upload({ id, title, owner }: ActiveRecording) {
+    const { engine, changed, saved } = this.#options
+    // Two uploads at once would only slow each other down.
+    await this.#retry?.catch(() => {})
+    const { session } = this
+    if (session?.owner !== owner) throw new Error(anotherAccount())
+    this.phase = 'uploading'
+    this.#uploadingId = id
+    changed()
+    try {
+      await engine.upload({ id, title, token: session.token, retry: false })
+    } finally {
+      this.#uploadingId = undefined
+    }
+    if (this.session?.owner === owner) saved(id)
+  }
+
+  /** Uploads a pending recording again, also while another one runs. Rejects when that fails. */
+  retry(id: string): Promise<void> {
+    const { session } = this
+    const recording = this.pending.find((pending) => pending.id === id)
+    if (!session || !recording || !this.#canRetry(id)) return Promise.resolve()
+    this.retryingId = id
+    this.#options.changed()
+    this.#retry = this.#tryAgain(recording, session)
+    return this.#retry
+  }
+
+  #canRetry(id: string) {
+    const isBusy = !['idle', 'recording', 'paused'].includes(this.phase)
+    return !this.shuttingDown && !isBusy && !this.#retry && this.active?.id !== id && !this.#removals.has(id)
+  }
+
+  async #tryAgain({ id, title }: PendingRecording, { owner, token }: RecordingSession) {
+    const { engine, saved } = this.#options
+    try {
+      await engine.upload({ id, title, token, retry: true })
+      if (this.session?.owner === owner) saved(id)
+    } catch (error) {
+      await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
+      throw error
+    } finally {
+      this.retryingId = null
+      this.#retry = undefined
+      await this.refresh()
+    }
+  }
+
+  /** Deletes a pending recording, on the service first. One that turns out to be complete there stays. */
+  async remove(id: string, removeRemote: (token: string) => Promise<RemoteRemoval>) {
+    const { engine, changed } = this.#options
+    const { session } = this
+    const isPending = this.pending.some((pending) => pending.id === id)
+    const isBusy =
+      this.active?.id === id || this.#uploadingId === id || this.retryingId === id || this.#removals.has(id)
+    if (!session || !isPending || isBusy) throw new Error(t('Pending recording unavailable.'))
+    this.#removals.add(id)
+    try {
+      const removal = await removeRemote(session.token)
+      if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
+      await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id))
+      if (this.session?.owner === session.owner)
+        this.pending = this.pending.filter((pending) => pending.id !== id)
+      changed()
+    } finally {
+      this.#removals.delete(id)
+    }
+  }
+
+  /** The engine stopped by itself. What it has recorded so far stays. */
+  interrupted(error: Error) {
+    const { engine, changed } = this.#options
+    const { active, provisional } = this
+    this.error = error.message
+    // An engine that complains while or after it is stopped must not disturb that, nor the upload.
+    if (active && (this.phase === 'recording' || this.phase === 'paused')) {
+      this.#clearLimit()
+      this.provisional = false
+      this.active = null
+      this.phase = 'idle'
+      const noted = provisional ? engine.cancel(active.id) : engine.failed(active.id, error.message)
+      void noted
+        .catch(() => {})
+        .then(() => this.refresh())
+        .catch(() => {})
+    }
+    changed()
+  }
+
+  /** Takes who is signed in now. A recording of somebody else ends, and stays on this computer for them. */
+  async setSession(session: RecordingSession | null) {
+    const { engine, changed } = this.#options
+    const previous = this.session?.owner
+    this.session = session
+    if (session?.owner !== previous) this.pending = []
+    changed()
+    if (session?.owner !== previous) {
+      await this.#settle()
+      const { active, provisional } = this
+      // Whoever signed out may be back by now.
+      if (active && active.owner !== this.session?.owner) {
+        await this.stop({ upload: false })
+        if (!provisional) await engine.failed(active.id, anotherAccount())
+      }
+    }
+    await this.refresh()
+    if (session) void this.#recover(session.owner)
+  }
+
+  /** Tries again what only waited for its owner to sign in. The first failure ends it. */
+  async #recover(owner: string) {
+    await this.#settle()
+    for (const { id } of this.pending.filter(({ authRequired }) => authRequired)) {
+      if (this.phase !== 'idle' || this.session?.owner !== owner) return
+      if (this.#recoveryAttempts.has(id) || !this.#canRetry(id)) continue
+      this.#recoveryAttempts.add(id)
+      try {
+        await this.retry(id)
+      } catch {
+        return
+      }
+    }
+  }
+
+  /** Reads anew which recordings wait. */
+  async refresh() {
+    const owner = this.session?.owner
+    const pending = owner === undefined ? [] : await this.#options.engine.pending(owner)
+    if (this.session?.owner === owner) this.pending = pending.filter(({ id }) => id !== this.active?.id)
+    this.#options.changed()
+  }
+
+  /** Stops a recording that has run for four hours, and warns five minutes before. */
+  checkDuration(now = this.#options.clock.now()) {
+    const { changed, onLimit } = this.#options
+    if (this.#limitDeadline === undefined || (this.phase !== 'recording' && this.phase !== 'paused')) return
+    const left = this.#limitDeadline - now
+    if (left <= 0) {
+      this.#clearLimit()
+      onLimit?.()
+      void this.stop()
+      return
+    }
+    const warning =
+      left <= warningTime
+        ? 'Recording will stop automatically at the four-hour limit in less than five minutes.'
+        : ''
+    if (warning === this.limitWarning) return
+    this.limitWarning = warning
+    changed()
+  }
+
+  #clearLimit() {
+    this.#endLimit()
+    this.#limitDeadline = undefined
+    this.limitWarning = ''
+  }
+
+  /** Resolves when the app may end: what runs is stopped and kept on this computer, an upload is finished. */
+  async shutdown() {
+    this.shuttingDown = true
+    await this.#settle()
+    const kept = this.provisional ? null : this.active
+    await this.stop({ upload: false })
+    await this.#retry?.catch(() => {})
+    if (kept)
+      await this.#options.engine.failed(kept.id, t('Recording needs attention. Local files retained.'))
+  }
+
+  /** Resolves when nothing runs any more that others must wait for. */
+  async #settle() {
+    while (this.#operation) await this.#operation
+  }
+
+  #run(work: () => Promise<void>, recording = this.active): Promise<void> {
+    this.error = ''
+    this.#operation = this.#perform(work, recording)
+    return this.#operation
+  }
+
+  async #perform(work: () => Promise<void>, recording: ActiveRecording | null) {
+    const { engine, changed } = this.#options
+    try {
+      await work()
+    } catch (error) {
+      this.error = messageOf(error)
+      if (recording) await engine.failed(recording.id, this.error, needsSignIn(error)).catch(() => {})
+    }
+    this.#operation = undefined
+    if (this.phase !== 'recording' && this.phase !== 'paused') this.phase = 'idle'
+    try {
+      await this.refresh()
+    } catch (error) {
+      this.error = String(error)
+      changed()
+    }
+  }
+}
+
+const anotherAccount = () => t('Sign in to the recording’s account to save it. Local files retained.')
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+const needsSignIn = (error: unknown) => (error as { authRequired?: unknown } | null)?.authRequired === true

@@ -1,0 +1,160 @@
+import { access, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
+import { createStateFile } from '../state-file.ts'
+import { t } from '../texts.ts'
+import type { RecordingUpload } from './capture-engine.ts'
+import type { TitleSource } from './meeting-detection.ts'
+
+/** What a recording is, written once when it starts. */
+export type RecordingManifest = {
+  id: string
+  /** The only user who sees, uploads or removes it. */
+  owner: string
+  title: string
+  titleSource: TitleSource
+  /** Null when unknown. */
+  meetingPlatform?: MeetingPlatform | null
+  /** ISO 8601. */
+  startedAt: string
+}
+
+/** Why a recording isn't on the service yet. */
+export type RecordingFailure = Required<Pick<PendingRecording, 'error' | 'authRequired' | 'failureAt'>>
+
+const uuid = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
+const journalLifetime = 7 * 24 * 60 * 60_000
+
+/**
+ * The recordings on this computer, each in a folder of its own. Its files alone tell how far it has come, so that
+ * a crash at any moment loses nothing:
+ *
+ * - `countdown.json`: nobody has said that it should be kept;
+ * - `failure.json`: why the last attempt to upload it failed;
+ * - `uploaded.json`: the service has it. The folder stays;
+ * - `canceled.json`: thrown away; the folder goes.
+ */
+export function createRecordingFolders({
+  root,
+  now,
+  sync,
+}: {
+  root: string
+  now: () => number
+  /** Brings what is in the folder to the service. */
+  sync: (directory: string, recording: RecordingUpload) => Promise<void>
+}) {
+  /** The recording that is being captured. */
+  let captureId: string | undefined
+
+  function directory(id: string) {
+    if (!uuid.test(id)) throw new Error(t('Invalid meeting ID'))
+    return join(root, id)
+  }
+
+  const write = (id: string, name: string, value: unknown, flag = 'w') =>
+    writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag })
+
+  async function cancel(id: string) {
+    if (captureId === id) captureId = undefined
+    await write(id, 'canceled.json', {}).catch(ignoreMissing)
+    await remove(directory(id))
+  }
+
+  /** The recording in the folder, when it waits for its owner. Clears away what has had its time. */
+  async function examine(id: string, owner: string): Promise<PendingRecording | undefined> {
+    const folder = directory(id)
+    if (await exists(join(folder, 'canceled.json'))) return void (await remove(folder))
+    const manifest = (await readJson(join(folder, 'manifest.json'))) as RecordingManifest
+    if (manifest.owner !== owner) return
+    if (await exists(join(folder, 'countdown.json'))) {
+      if (id !== captureId) await remove(folder)
+      return
+    }
+    await removeOldJournals(folder, now() - journalLifetime)
+    if (await exists(join(folder, 'uploaded.json'))) return
+    const failure = await readJson(join(folder, 'failure.json')).catch(() => undefined)
+    const { error, authRequired, failureAt } = (failure ?? {}) as Partial<RecordingFailure>
+    return {
+      id,
+      title: manifest.title || t('Meeting recording'),
+      started_at: manifest.startedAt,
+      ...(failureAt && { error, authRequired, failureAt }),
+    }
+  }
+
+  return {
+    directory,
+    /** Makes the folder of a recording that is about to start. One with a countdown is lost unless it is confirmed. */
+    async prepareCountdown(id: string, countdown: boolean) {
+      await mkdir(directory(id), { recursive: true, mode: 0o700 })
+      captureId = id
+      if (countdown) await write(id, 'countdown.json', {})
+    },
+    /** Fails when the folder has one already. */
+    writeManifest: (manifest: RecordingManifest) => write(manifest.id, 'manifest.json', manifest, 'wx'),
+    async confirmCountdown(id: string) {
+      if (id !== captureId) throw new Error('Recording changed')
+      await rm(join(directory(id), 'countdown.json'), { force: true })
+    },
+    captureEnded() {
+      captureId = undefined
+    },
+    async upload(recording: RecordingUpload) {
+      const folder = directory(recording.id)
+      if (await exists(join(folder, 'countdown.json')))
+        throw new Error('Countdown recording is not confirmed')
+      await sync(folder, recording)
+    },
+    uploaded: (id: string) =>
+      createStateFile(join(directory(id), 'uploaded.json')).write({
+        id,
+        uploadedAt: new Date(now()).toISOString(),
+      }),
+    failed: (id: string, error: string, authRequired = false) =>
+      write(id, 'failure.json', { error, authRequired, failureAt: new Date(now()).toISOString() }),
+    cancel,
+    async pending(owner: string) {
+      const entries = await readdir(root, { withFileTypes: true }).catch(ignoreMissing)
+      const found: PendingRecording[] = []
+      for (const entry of entries ?? []) {
+        if (!entry.isDirectory()) continue
+        // A folder that can't be read, or isn't one of ours, hides no other.
+        const recording = await examine(entry.name, owner).catch(() => undefined)
+        if (recording) found.push(recording)
+      }
+      return found
+    },
+  }
+}
+
+export type RecordingFolders = ReturnType<typeof createRecordingFolders>
+
+/** What live transcription keeps beside the sound is of no use after a week. */
+async function removeOldJournals(folder: string, before: number) {
+  const sources = join(folder, 'live-sources.bin')
+  const transcript = join(folder, 'live-transcript.jsonl')
+  const isOld = async (path: string) => {
+    const file = await stat(path).catch(ignoreMissing)
+    return file !== undefined && file.mtimeMs < before
+  }
+  if (await isOld(transcript)) {
+    await rm(transcript, { force: true })
+    await rm(sources, { force: true })
+  } else if (await isOld(sources)) await rm(sources, { force: true })
+}
+
+const readJson = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8'))
+
+const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 3 })
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    (error) => ignoreMissing(error) ?? false,
+  )
+
+function ignoreMissing(error: NodeJS.ErrnoException) {
+  if (error.code !== 'ENOENT') throw error
+  return undefined
+}

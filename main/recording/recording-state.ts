@@ -1,0 +1,75 @@
+import type { CalendarAgenda } from '#common/records/calendar.ts'
+import type { CapturedTitle } from './meeting-detection.ts'
+
+/** What the tray's menu says in place of events, or below them. A text by its English wording. */
+export type CalendarStatus =
+  | ''
+  | 'Loading calendar…'
+  | 'Connect a calendar to see events'
+  | 'Unable to load calendar events'
+  | 'Unable to open calendar event'
+
+/** A start that waits until the user has granted what it needs. */
+export type PermissionStart = { owner: string; video: boolean; title: CapturedTitle }
+
+/** What desktop recording keeps in mind beside the recording itself. Times are in milliseconds. */
+export type RecordingState = {
+  /** A start or a change of source is being prepared: no other may begin, and nobody looks for calls. */
+  preparing: boolean
+  screenCaptureAllowed: boolean
+  /** Since when the user is being asked to allow it. */
+  screenPermissionRequestedAt: number | null
+  permissionStart: PermissionStart | null
+  /** The detected call for which the permissions were last asked. */
+  permissionPromptedCall: string | null
+  /** What the user wants recorded by itself. */
+  autoEnabled: boolean
+  autoDetectMeetings: boolean
+  autoRecordCalendar: boolean
+  /** The recording, or the countdown to it, began by itself. */
+  automatic: boolean
+  /** Tells for a moment that the meeting's notes are being written. */
+  notesSignpost: { title: string; owner: string } | null
+  /** The meeting seems to have ended; the deadline counts once the question is on screen. */
+  endPrompt: { id: string; deadline: number | null } | null
+  /** Of the main window, for the overlay. */
+  theme: 'light' | 'dark'
+  /** Since when the overlay's menu is open. */
+  configurationOpenedAt: number | null
+  capturePermissionRequired: boolean
+  captureWarning: string
+  agenda: CalendarAgenda
+  calendarStatus: CalendarStatus
+  /** The refresh of the agenda that runs; only the newest may change anything. */
+  agendaRequest: AbortController | null
+  /** The app ends: nothing new begins. */
+  quitting: boolean
+}
+
+/** What a change of account takes back to its beginning. */
+export const freshAccount = () =>
+  ({
+    screenCaptureAllowed: false,
+    permissionStart: null,
+    permissionPromptedCall: null,
+    autoEnabled: false,
+    automatic: false,
+    agenda: { connected: false, items: [] },
+    calendarStatus: 'Loading calendar…',
+  }) satisfies Partial<RecordingState>
+
+export const createRecordingState = (): RecordingState => ({
+  ...freshAccount(),
+  preparing: false,
+  screenPermissionRequestedAt: null,
+  autoDetectMeetings: true,
+  autoRecordCalendar: true,
+  notesSignpost: null,
+  endPrompt: null,
+  theme: 'dark',
+  configurationOpenedAt: null,
+  capturePermissionRequired: false,
+  captureWarning: '',
+  agendaRequest: null,
+  quitting: false,
+})
