@@ -1,0 +1,34 @@
+import type { Clock } from './clock.ts'
+
+/** A clock that stands still until the test lets time pass. */
+export function createPlayedClock(start = Date.parse('2026-05-04T09:00:00Z')) {
+  type Timer = { at: number; every?: number; action: () => void }
+  let now = start
+  const timers = new Set<Timer>()
+
+  function add(timer: Timer) {
+    timers.add(timer)
+    return () => {
+      timers.delete(timer)
+    }
+  }
+
+  return {
+    now: () => now,
+    after: (milliseconds, action) => add({ at: now + milliseconds, action }),
+    every: (milliseconds, action) => add({ at: now + milliseconds, every: milliseconds, action }),
+    /** Runs what is due meanwhile, each at its time. */
+    pass(milliseconds: number) {
+      const end = now + milliseconds
+      for (;;) {
+        const [next] = [...timers].filter(({ at }) => at <= end).sort((one, other) => one.at - other.at)
+        if (!next) break
+        now = next.at
+        if (next.every) next.at += next.every
+        else timers.delete(next)
+        next.action()
+      }
+      now = end
+    },
+  } satisfies Clock & { pass: (milliseconds: number) => void }
+}

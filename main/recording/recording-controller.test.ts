@@ -1,0 +1,300 @@
+import { access, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createPretendedEngine } from '#local/capture/pretended-engine.ts'
+import { createPlayedClock } from '../played-clock.test-support.ts'
+import { RecordingController, type RemoteRemoval } from './recording-controller.ts'
+import { createRecordingFolders } from './recording-folders.ts'
+
+const minute = 60_000
+const mira = { owner: 'mira', token: 'token of Mira' }
+const ben = { owner: 'ben', token: 'token of Ben' }
+const otherAccount = 'Sign in to the recording’s account to save it. Local files retained.'
+
+/** A controller over real recording folders; `upload` is what the service would do. */
+async function createRecorder({ signedIn = true } = {}) {
+  const root = await mkdtemp(join(tmpdir(), 'recordings-'))
+  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  const clock = createPlayedClock()
+  const upload = vi.fn(async (_folder: string) => {})
+  const folders = createRecordingFolders({
+    root,
+    now: clock.now,
+    async sync(folder, { id }) {
+      await upload(folder)
+      await folders.uploaded(id)
+    },
+  })
+  const engine = createPretendedEngine({ folders })
+  const phases: string[] = []
+  const onLimit = vi.fn()
+  const saved = vi.fn()
+  const controller: RecordingController = new RecordingController({
+    engine,
+    clock,
+    changed: () => phases.at(-1) === controller.phase || phases.push(controller.phase),
+    saved,
+    onLimit,
+  })
+  if (signedIn) await controller.setSession(mira)
+  return {
+    controller,
+    engine,
+    clock,
+    upload,
+    phases,
+    onLimit,
+    saved,
+    folders,
+    kept: () => readdir(root),
+    root,
+  }
+}
+
+/** Holds the next call of `name` until it is released or fails. */
+function hold<Name extends 'start' | 'stop' | 'pause' | 'confirmCountdown' | 'upload'>(
+  engine: ReturnType<typeof createPretendedEngine>,
+  name: Name,
+) {
+  const gate = Promise.withResolvers<void>()
+  const real = engine[name] as (...args: unknown[]) => Promise<void>
+  vi.spyOn(engine, name as 'stop').mockImplementationOnce(async (...args: unknown[]) => {
+    await gate.promise
+    await real(...args)
+  })
+  return gate
+}
+
+test('a recording is started, paused, resumed and stopped, and goes to the service', async () => {
+  const { controller, phases, saved, kept } = await createRecorder()
+  await controller.start('Budget', 'calendar')
+  await controller.start('Another')
+  expect(controller).toMatchObject({ active: { title: 'Budget' }, pending: [] })
+  await controller.pause()
+  await controller.resume()
+  await controller.stop()
+  expect(phases).toEqual([
+    'idle',
+    'starting',
+    'recording',
+    'paused',
+    'recording',
+    'stopping',
+    'uploading',
+    'idle',
+  ])
+  expect(saved.mock.calls).toEqual([[(await kept())[0]]])
+  expect(controller).toMatchObject({ active: null, pending: [], error: '' })
+})
+
+test('what is asked while another step runs is done after it', async () => {
+  const { controller, engine, upload } = await createRecorder()
+  const starting = hold(engine, 'start')
+  void controller.start('Call', 'call', true)
+  const stopped = controller.stop()
+  starting.resolve()
+  await stopped
+  expect(controller.phase).toBe('idle')
+
+  await controller.start('Call', 'call', true)
+  const confirming = hold(engine, 'confirmCountdown')
+  void controller.confirmCountdown()
+  const paused = controller.pause()
+  confirming.resolve()
+  await paused
+  expect(controller).toMatchObject({ phase: 'paused', provisional: false })
+  await controller.stop()
+  expect(upload).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['stopped before anybody confirmed it', async ({ controller }) => controller.stop(), []],
+  [
+    'thrown away',
+    async ({ controller }) => {
+      await controller.confirmCountdown()
+      await controller.stop({ cancel: true })
+    },
+    [],
+  ],
+  [
+    'broken off during its countdown',
+    async ({ controller }) => controller.interrupted(new Error('Helper gone')),
+    [],
+  ],
+  [
+    'broken off later',
+    async ({ controller }) => {
+      await controller.confirmCountdown()
+      controller.interrupted(new Error('Helper gone'))
+    },
+    [{ title: 'Call', error: 'Helper gone' }],
+  ],
+  [
+    'cut off because somebody else signs in',
+    async ({ controller }) => {
+      await controller.confirmCountdown()
+      await controller.setSession(ben)
+      expect(controller.pending).toEqual([])
+      await controller.setSession(mira)
+    },
+    [{ title: 'Call', error: otherAccount }],
+  ],
+  [
+    'cut off because the app ends',
+    async ({ controller }) => {
+      await controller.confirmCountdown()
+      await controller.shutdown()
+      await controller.refresh()
+      await controller.start()
+      expect(controller.phase).toBe('idle')
+    },
+    [{ title: 'Call', error: 'Recording needs attention. Local files retained.' }],
+  ],
+] as [string, (recorder: Awaited<ReturnType<typeof createRecorder>>) => Promise<void>, object[]][])(
+  'a recording that is %s',
+  async (_, end, pending) => {
+    const recorder = await createRecorder()
+    await recorder.controller.start('Call', 'call', true)
+    await end(recorder)
+    await vi.waitFor(async () => {
+      expect(await recorder.kept()).toHaveLength(pending.length)
+      expect(recorder.controller.pending).toMatchObject(pending)
+    })
+    expect(recorder.controller).toMatchObject({ phase: 'idle', active: null, provisional: false })
+    expect(recorder.upload).not.toHaveBeenCalled()
+  },
+)
+
+test('a start that fails leaves its folder only when the user asked for it', async () => {
+  const { controller, engine, kept } = await createRecorder()
+  const { start } = engine
+  engine.start = async (recording) => {
+    await start(recording)
+    throw new Error('Recording did not start')
+  }
+  await controller.start('Call', 'call', true)
+  expect(await kept()).toEqual([])
+  expect(controller).toMatchObject({ phase: 'idle', error: 'Recording did not start', provisional: false })
+  await controller.start('By hand')
+  expect(controller.pending).toMatchObject([{ title: 'By hand', error: 'Recording did not start' }])
+})
+
+test('signing out and straight back in keeps a recording that is just being paused', async () => {
+  const { controller, engine } = await createRecorder()
+  await controller.start()
+  const pausing = hold(engine, 'pause')
+  void controller.pause()
+  const sessions = [controller.setSession(null), controller.setSession(mira)]
+  pausing.resolve()
+  await Promise.all(sessions)
+  expect(controller.phase).toBe('paused')
+})
+
+test('a late complaint of the engine disturbs neither the upload nor the next start', async () => {
+  const { controller, engine, upload } = await createRecorder()
+  const uploading = hold(engine, 'upload')
+  await controller.start()
+  const stopped = controller.stop()
+  await vi.waitFor(() => expect(controller.phase).toBe('uploading'))
+  controller.interrupted(new Error('Recording stopped unexpectedly; local files retained.'))
+  expect(controller.phase).toBe('uploading')
+  uploading.resolve()
+  await stopped
+  expect(upload).toHaveBeenCalledTimes(1)
+  await controller.start()
+  expect(controller.phase).toBe('recording')
+})
+
+test('after four hours a recording is stopped and kept, and five minutes before there is a warning', async () => {
+  const { controller, clock, onLimit, upload } = await createRecorder()
+  await controller.start()
+  await controller.pause()
+  clock.pass(4 * 60 * minute - 5 * minute - 1)
+  expect(controller.limitWarning).toBe('')
+  clock.pass(1000)
+  expect(controller.limitWarning).toContain('four-hour limit')
+  clock.pass(5 * minute)
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(1))
+  expect(onLimit).toHaveBeenCalledTimes(1)
+  expect(controller.limitWarning).toBe('')
+})
+
+test('what failed for want of a session is sent when its owner signs in again', async () => {
+  const { controller, upload } = await createRecorder()
+  const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })
+  upload.mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
+  for (const title of ['One', 'Two']) {
+    await controller.start(title)
+    await controller.stop()
+  }
+  expect(controller.pending).toMatchObject([{ authRequired: true }, { authRequired: true }])
+  await controller.setSession(null)
+  expect(controller.pending).toEqual([])
+  await controller.setSession(mira)
+  await vi.waitFor(() => expect(controller.pending).toEqual([]))
+  expect(upload).toHaveBeenCalledTimes(4)
+})
+
+test('a pending recording is sent again by hand, and beside the next one', async () => {
+  const { controller, upload } = await createRecorder()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))
+  await controller.start('Failed')
+  await controller.stop()
+  const [{ id } = { id: '' }] = controller.pending
+  await controller.start('Next')
+  await expect(controller.retry(id)).rejects.toThrow('Still out')
+  expect(controller.pending).toMatchObject([{ id, error: 'Still out' }])
+  const retried = controller.retry(id)
+  expect(controller.retryingId).toBe(id)
+  await expect(controller.remove(id, async () => 'removed')).rejects.toThrow('Pending recording unavailable.')
+  await retried
+  expect(controller).toMatchObject({ phase: 'recording', pending: [], retryingId: null })
+})
+
+test.each([
+  ['removed', ['gone', []]],
+  ['complete', ['uploaded', []]],
+  [new Error('The service is out'), ['kept', [{ title: 'Failed' }]]],
+] as const)('removing a pending recording, when the service says: %s', async (answer, [folder, pending]) => {
+  const { controller, upload, root } = await createRecorder()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted'))
+  await controller.start('Failed')
+  await controller.stop()
+  const [{ id } = { id: '' }] = controller.pending
+  const removal = controller.remove(id, async (token): Promise<RemoteRemoval> => {
+    expect(token).toBe(mira.token)
+    if (answer instanceof Error) throw answer
+    return answer
+  })
+  if (answer instanceof Error) await expect(removal).rejects.toThrow(answer.message)
+  else await removal
+  const has = (name: string) =>
+    access(join(root, id, name)).then(
+      () => true,
+      () => false,
+    )
+  expect([await has('system.m4a'), await has('uploaded.json')]).toEqual(
+    { gone: [false, false], uploaded: [true, true], kept: [true, false] }[folder],
+  )
+  await controller.refresh()
+  expect(controller.pending).toMatchObject(pending)
+})
+
+test('the app ends only when a running upload has', async () => {
+  const { controller, engine, kept, root } = await createRecorder()
+  const uploading = hold(engine, 'upload')
+  await controller.start()
+  void controller.stop()
+  let hasEnded = false
+  const ended = controller.shutdown().then(() => {
+    hasEnded = true
+  })
+  await vi.waitFor(() => expect(controller.phase).toBe('uploading'))
+  expect(hasEnded).toBe(false)
+  uploading.resolve()
+  await ended
+  const [id = ''] = await kept()
+  expect(JSON.parse(await readFile(join(root, id, 'uploaded.json'), 'utf8'))).toMatchObject({ id })
+})

@@ -1,0 +1,103 @@
+import { mkdir, mkdtemp, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { createRecordingFolders } from './recording-folders.ts'
+
+const now = Date.parse('2026-05-04T09:00:00Z')
+const id = '0b6e7a52-0000-4000-8000-000000000001'
+const manifest = {
+  id,
+  owner: 'mira',
+  title: 'Budget',
+  titleSource: 'call',
+  startedAt: '2026-05-04T08:00:00.000Z',
+}
+const listed = { id, title: 'Budget', started_at: manifest.startedAt }
+
+async function createStore() {
+  const root = join(await mkdtemp(join(tmpdir(), 'recordings-')), 'recordings')
+  onTestFinished(() => rm(join(root, '..'), { recursive: true, force: true }))
+  const folders = createRecordingFolders({ root, now: () => now, sync: async () => {} })
+  return { root, folders }
+}
+
+test.each([
+  ['waits for its upload', { 'system.m4a': 'sound' }, [listed], true],
+  [
+    'has no title',
+    { 'manifest.json': { ...manifest, title: '' } },
+    [{ ...listed, title: 'Meeting recording' }],
+    true,
+  ],
+  [
+    'belongs to somebody else',
+    { 'manifest.json': { ...manifest, owner: 'ben' }, 'countdown.json': {} },
+    [],
+    true,
+  ],
+  ['was never confirmed', { 'countdown.json': {} }, [], false],
+  ['was uploaded', { 'uploaded.json': { id }, 'failure.json': { error: 'No network' } }, [], true],
+  [
+    'was half thrown away',
+    { 'canceled.json': {}, 'manifest.json': undefined, 'system.m4a': 'sound' },
+    [],
+    false,
+  ],
+  ['has a damaged mark', { 'failure.json': '{"error":' }, [listed], true],
+  ['has a damaged manifest', { 'manifest.json': '{"id":' }, [], true],
+])('a recording that %s, found on this computer', async (_, files, pending, stays) => {
+  const { root, folders } = await createStore()
+  await mkdir(join(root, id), { recursive: true })
+  await mkdir(join(root, 'not a recording'))
+  for (const [name, content] of Object.entries({ 'manifest.json': manifest, ...files }))
+    if (content)
+      await writeFile(join(root, id, name), typeof content === 'string' ? content : JSON.stringify(content))
+  expect(await folders.pending('mira')).toEqual(pending)
+  expect((await readdir(root)).includes(id)).toBe(stays)
+})
+
+test('a recording is for its user alone, and counts once it is confirmed', async () => {
+  const { root, folders } = await createStore()
+  expect(await folders.pending('mira')).toEqual([])
+  await folders.prepareCountdown(id, true)
+  await folders.writeManifest({ ...manifest, titleSource: 'call' })
+  await expect(folders.writeManifest({ ...manifest, titleSource: 'call', title: 'Other' })).rejects.toThrow(
+    'EEXIST',
+  )
+  const mode = async (path: string) => ((await stat(join(root, path))).mode & 0o777).toString(8)
+  expect([await mode(id), await mode(join(id, 'manifest.json'))]).toEqual(['700', '600'])
+
+  expect(await folders.pending('mira')).toEqual([])
+  const upload = { id, title: 'Budget', token: '', retry: false }
+  await expect(folders.upload(upload)).rejects.toThrow('Countdown recording is not confirmed')
+  await folders.confirmCountdown(id)
+  await folders.failed(id, 'Sign in to continue', true)
+  expect(await folders.pending('mira')).toEqual([
+    { ...listed, error: 'Sign in to continue', authRequired: true, failureAt: new Date(now).toISOString() },
+  ])
+  folders.captureEnded()
+  await expect(folders.confirmCountdown(id)).rejects.toThrow('Recording changed')
+  await folders.cancel(id)
+  await folders.cancel(id)
+  expect(await readdir(root)).toEqual([])
+  expect(() => folders.directory(`../${id}`)).toThrow('Invalid meeting ID')
+})
+
+test('what live transcription kept goes after a week', async () => {
+  const { root, folders } = await createStore()
+  await folders.prepareCountdown(id, false)
+  await folders.writeManifest({ ...manifest, titleSource: 'call' })
+  const files = ['live-transcript.jsonl', 'live-sources.bin', 'live.pcm']
+  for (const name of files) await writeFile(join(root, id, name), '')
+  async function left() {
+    await folders.pending('mira')
+    return (await readdir(join(root, id))).filter((name) => files.includes(name))
+  }
+  const age = (name: string, days: number) => utimes(join(root, id, name), 0, now / 1000 - days * 86_400)
+  await age('live-transcript.jsonl', 6)
+  await age('live-sources.bin', 6)
+  expect(await left()).toHaveLength(3)
+  await age('live-transcript.jsonl', 8)
+  expect(await left()).toEqual(['live.pcm'])
+})
