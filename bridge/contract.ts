@@ -132,6 +132,17 @@ export const servedMembers = [
   'onOpenSettings',
   'signIn',
   'cancelSignIn',
+  'setAppTheme',
+  'setRecordingSession',
+  'onRecordingAuthRequest',
+  'answerRecordingAuth',
+  'recordingState',
+  'onRecordingState',
+  'recordingCommand',
+  'removeRecording',
+  'retryRecording',
+  'onRecordingNavigate',
+  'liveMeetingSnapshot',
 ] as const satisfies (keyof DesktopBridge)[]
 
 export type ServedDesktopBridge = Partial<DesktopBridge> &

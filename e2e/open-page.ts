@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import { fileURLToPath } from 'node:url'
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
-import { type Desktop, launchDesktop, until } from '#local/desktop/drive.ts'
+import { type Desktop, type LaunchOptions, launchDesktop, until } from '#local/desktop/drive.ts'
 import type { ServiceOptions } from '#local/service/contract.ts'
 import { type LocalService, startLocalService } from '#local/service/service.ts'
 import { findProgram } from '#scripts/find-program.ts'
@@ -57,10 +57,11 @@ export async function startWebApp(options: ServiceOptions = {}) {
 }
 
 /** The desktop app with its real main process, as on a Mac. */
-export async function startDesktopApp(options: ServiceOptions = {}) {
+export async function startDesktopApp(options: ServiceOptions = {}, launch: LaunchOptions = {}) {
   const service = await startService(options)
   const app = await launchDesktop({
     mac: true,
+    ...launch,
     env: { TANDELO_API_URL: service.apiUrl, TANDELO_WEB_APP_URL: service.webAppUrl },
   })
   onTestFinished(() => app[Symbol.asyncDispose]())

@@ -48,7 +48,11 @@ async function launch({
   const preferences: BrowserWindowConstructorOptions['webPreferences'][] = []
   const openExternal = vi.fn().mockResolvedValue(undefined)
   const Window = class extends EventEmitter {
-    webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler: () => {}, mainFrame: 'the page' })
+    webContents = Object.assign(new EventEmitter(), {
+      setWindowOpenHandler: () => {},
+      mainFrame: 'the page',
+      send: () => {},
+    })
     isMinimized = () => true
     restore = vi.fn()
     show = vi.fn()
@@ -119,7 +123,7 @@ test('a second launch ends at once and brings the first one’s window forward',
   expect(second.windows).toEqual([])
 
   const { app, windows } = await launch()
-  app.emit('second-instance')
+  app.emit('second-instance', {}, ['Tandelo'])
   expect(windows[0]?.restore).toHaveBeenCalled()
   expect(windows[0]?.focus).toHaveBeenCalled()
   expect(app.focus).toHaveBeenCalledWith({ steal: true })
@@ -131,7 +135,7 @@ test('without a window the app ends, except on a Mac, where its icon opens a new
     windows[0]?.emit('closed')
     app.emit('window-all-closed')
     expect(app.quit).toHaveBeenCalledTimes(platform === 'darwin' ? 0 : 1)
-    app.emit('second-instance')
+    app.emit('second-instance', {}, ['Tandelo'])
     expect(windows[0]?.focus).not.toHaveBeenCalled()
     app.emit('activate')
     app.emit('activate')

@@ -7,6 +7,8 @@ import { appIdentity } from './app-identity.ts'
 import { createMainWindow } from './main-window.ts'
 import { createOutsideLinks } from './outside-links.ts'
 import type { Electron } from './program.ts'
+import { missingEquipment } from './recording/missing-equipment.ts'
+import type { RecordingEquipment } from './recording/recording-equipment.ts'
 import { refusal } from './refusals.ts'
 import { startApp } from './start-app.ts'
 import { createWindowMessages } from './window-messages.ts'
@@ -15,10 +17,15 @@ export type Surroundings = {
   env: NodeJS.ProcessEnv
   platform: NodeJS.Platform
   settings: BuildSettings
+  /** What meetings are recorded with. */
+  equipment?: RecordingEquipment
 }
 
 /** What must happen before the runtime is ready: who the app is, and whether it runs already. */
-export function launchApp(electron: Electron, { env, platform, settings }: Surroundings) {
+export function launchApp(
+  electron: Electron,
+  { env, platform, settings, equipment = missingEquipment(platform) }: Surroundings,
+) {
   const { app } = electron
   const { isPackaged } = app
 
@@ -60,7 +67,9 @@ export function launchApp(electron: Electron, { env, platform, settings }: Surro
   })
   app
     .whenReady()
-    .then(() => startApp({ electron, platform, addresses, file, mainWindow, messages, outsideLinks }))
+    .then(() =>
+      startApp({ electron, platform, addresses, file, mainWindow, messages, outsideLinks, equipment }),
+    )
     .catch((error) => {
       console.error('Tandelo could not start.', error)
       app.exit(1)

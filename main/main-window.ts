@@ -66,6 +66,8 @@ export function createMainWindow({
 
   return {
     open,
+    /** The window itself, while there is one. */
+    window: () => window,
     /** The page in the window, while there is one. */
     page: () => window?.webContents,
     show,

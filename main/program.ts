@@ -2,6 +2,7 @@ import type { DesktopChannels } from '#bridge/contract.ts'
 import type { Addresses } from './addresses.ts'
 import type { MainWindow } from './main-window.ts'
 import type { OutsideLinks } from './outside-links.ts'
+import type { RecordingEquipment } from './recording/recording-equipment.ts'
 import type { WindowMessages } from './window-messages.ts'
 
 export type Electron = typeof import('electron')
@@ -17,4 +18,5 @@ export type Program = {
   /** What passes between the main process and the main window's page. */
   messages: WindowMessages<DesktopChannels>
   outsideLinks: OutsideLinks
+  equipment: RecordingEquipment
 }

@@ -3,6 +3,7 @@ import { serveBrowserSignIn } from './browser-sign-in.ts'
 import { registerLoginItemOnce } from './login-item.ts'
 import { settleOnMac } from './mac-app.ts'
 import type { Program } from './program.ts'
+import { createRecordingTray } from './recording/recording-tray.ts'
 
 /** Starts the main process's services, each with the calls that it answers, and then opens the window. */
 export function startApp(program: Program) {
@@ -15,6 +16,7 @@ export function startApp(program: Program) {
   serveBrowserSignIn(program)
   messages.answer('config', () => ({ apiUrl: addresses.apiUrl, version: app.getVersion() }))
   messages.answer('open-external', outsideLinks.open)
+  createRecordingTray(program, { ready() {} })
 
   mainWindow.open()
   app.on('activate', mainWindow.show)

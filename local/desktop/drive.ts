@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type { ControlAnswer, ControlRequest, Controls } from './controls.ts'
 
-type LaunchOptions = {
+export type LaunchOptions = {
   /** The built main process; the app's own by default. */
   main?: string
   /** Arguments for the app, such as a link. */

@@ -1,73 +1,18 @@
-import { access, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { access, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { createPretendedEngine } from '#local/capture/pretended-engine.ts'
-import { createPlayedClock } from '../played-clock.test-support.ts'
-import { RecordingController, type RemoteRemoval } from './recording-controller.ts'
-import { createRecordingFolders } from './recording-folders.ts'
+import { expect, test, vi } from 'vitest'
+import { ben, hold, mira, pretendRecording } from './pretended-recording.test-support.ts'
+import type { RemoteRemoval } from './recording-controller.ts'
 
 const minute = 60_000
-const mira = { owner: 'mira', token: 'token of Mira' }
-const ben = { owner: 'ben', token: 'token of Ben' }
 const otherAccount = 'Sign in to the recording’s account to save it. Local files retained.'
 
-/** A controller over real recording folders; `upload` is what the service would do. */
-async function createRecorder({ signedIn = true } = {}) {
-  const root = await mkdtemp(join(tmpdir(), 'recordings-'))
-  onTestFinished(() => rm(root, { recursive: true, force: true }))
-  const clock = createPlayedClock()
-  const upload = vi.fn(async (_folder: string) => {})
-  const folders = createRecordingFolders({
-    root,
-    now: clock.now,
-    async sync(folder, { id }) {
-      await upload(folder)
-      await folders.uploaded(id)
-    },
-  })
-  const engine = createPretendedEngine({ folders })
-  const phases: string[] = []
-  const onLimit = vi.fn()
-  const saved = vi.fn()
-  const controller: RecordingController = new RecordingController({
-    engine,
-    clock,
-    changed: () => phases.at(-1) === controller.phase || phases.push(controller.phase),
-    saved,
-    onLimit,
-  })
-  if (signedIn) await controller.setSession(mira)
-  return {
-    controller,
-    engine,
-    clock,
-    upload,
-    phases,
-    onLimit,
-    saved,
-    folders,
-    kept: () => readdir(root),
-    root,
-  }
-}
-
-/** Holds the next call of `name` until it is released or fails. */
-function hold<Name extends 'start' | 'stop' | 'pause' | 'confirmCountdown' | 'upload'>(
-  engine: ReturnType<typeof createPretendedEngine>,
-  name: Name,
-) {
-  const gate = Promise.withResolvers<void>()
-  const real = engine[name] as (...args: unknown[]) => Promise<void>
-  vi.spyOn(engine, name as 'stop').mockImplementationOnce(async (...args: unknown[]) => {
-    await gate.promise
-    await real(...args)
-  })
-  return gate
-}
-
 test('a recording is started, paused, resumed and stopped, and goes to the service', async () => {
-  const { controller, phases, saved, kept } = await createRecorder()
+  const { controller, update, saved, kept } = await pretendRecording()
+  const phases = [controller.phase]
+  update.mockImplementation(() => {
+    if (phases.at(-1) !== controller.phase) phases.push(controller.phase)
+  })
   await controller.start('Budget', 'calendar')
   await controller.start('Another')
   expect(controller).toMatchObject({ active: { title: 'Budget' }, pending: [] })
@@ -89,7 +34,7 @@ test('a recording is started, paused, resumed and stopped, and goes to the servi
 })
 
 test('what is asked while another step runs is done after it', async () => {
-  const { controller, engine, upload } = await createRecorder()
+  const { controller, engine, upload } = await pretendRecording()
   const starting = hold(engine, 'start')
   void controller.start('Call', 'call', true)
   const stopped = controller.stop()
@@ -152,10 +97,10 @@ test.each([
     },
     [{ title: 'Call', error: 'Recording needs attention. Local files retained.' }],
   ],
-] as [string, (recorder: Awaited<ReturnType<typeof createRecorder>>) => Promise<void>, object[]][])(
+] as [string, (recorder: Awaited<ReturnType<typeof pretendRecording>>) => Promise<void>, object[]][])(
   'a recording that is %s',
   async (_, end, pending) => {
-    const recorder = await createRecorder()
+    const recorder = await pretendRecording()
     await recorder.controller.start('Call', 'call', true)
     await end(recorder)
     await vi.waitFor(async () => {
@@ -168,7 +113,7 @@ test.each([
 )
 
 test('a start that fails leaves its folder only when the user asked for it', async () => {
-  const { controller, engine, kept } = await createRecorder()
+  const { controller, engine, kept } = await pretendRecording()
   const { start } = engine
   engine.start = async (recording) => {
     await start(recording)
@@ -182,7 +127,7 @@ test('a start that fails leaves its folder only when the user asked for it', asy
 })
 
 test('signing out and straight back in keeps a recording that is just being paused', async () => {
-  const { controller, engine } = await createRecorder()
+  const { controller, engine } = await pretendRecording()
   await controller.start()
   const pausing = hold(engine, 'pause')
   void controller.pause()
@@ -193,7 +138,7 @@ test('signing out and straight back in keeps a recording that is just being paus
 })
 
 test('a late complaint of the engine disturbs neither the upload nor the next start', async () => {
-  const { controller, engine, upload } = await createRecorder()
+  const { controller, engine, upload } = await pretendRecording()
   const uploading = hold(engine, 'upload')
   await controller.start()
   const stopped = controller.stop()
@@ -208,7 +153,7 @@ test('a late complaint of the engine disturbs neither the upload nor the next st
 })
 
 test('after four hours a recording is stopped and kept, and five minutes before there is a warning', async () => {
-  const { controller, clock, onLimit, upload } = await createRecorder()
+  const { controller, clock, onLimit, upload } = await pretendRecording()
   await controller.start()
   await controller.pause()
   clock.pass(4 * 60 * minute - 5 * minute - 1)
@@ -222,7 +167,7 @@ test('after four hours a recording is stopped and kept, and five minutes before 
 })
 
 test('what failed for want of a session is sent when its owner signs in again', async () => {
-  const { controller, upload } = await createRecorder()
+  const { controller, upload } = await pretendRecording()
   const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })
   upload.mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
   for (const title of ['One', 'Two']) {
@@ -238,7 +183,7 @@ test('what failed for want of a session is sent when its owner signs in again', 
 })
 
 test('a pending recording is sent again by hand, and beside the next one', async () => {
-  const { controller, upload } = await createRecorder()
+  const { controller, upload } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))
   await controller.start('Failed')
   await controller.stop()
@@ -258,7 +203,7 @@ test.each([
   ['complete', ['uploaded', []]],
   [new Error('The service is out'), ['kept', [{ title: 'Failed' }]]],
 ] as const)('removing a pending recording, when the service says: %s', async (answer, [folder, pending]) => {
-  const { controller, upload, root } = await createRecorder()
+  const { controller, upload, root } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted'))
   await controller.start('Failed')
   await controller.stop()
@@ -283,7 +228,7 @@ test.each([
 })
 
 test('the app ends only when a running upload has', async () => {
-  const { controller, engine, kept, root } = await createRecorder()
+  const { controller, engine, kept, root } = await pretendRecording()
   const uploading = hold(engine, 'upload')
   await controller.start()
   void controller.stop()

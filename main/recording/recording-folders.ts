@@ -61,6 +61,12 @@ export function createRecordingFolders({
     await remove(directory(id))
   }
 
+  const uploaded = (id: string) =>
+    createStateFile(join(directory(id), 'uploaded.json')).write({
+      id,
+      uploadedAt: new Date(now()).toISOString(),
+    })
+
   /** The recording in the folder, when it waits for its owner. Clears away what has had its time. */
   async function examine(id: string, owner: string): Promise<PendingRecording | undefined> {
     const folder = directory(id)
@@ -105,12 +111,9 @@ export function createRecordingFolders({
       if (await exists(join(folder, 'countdown.json')))
         throw new Error('Countdown recording is not confirmed')
       await sync(folder, recording)
+      await uploaded(recording.id)
     },
-    uploaded: (id: string) =>
-      createStateFile(join(directory(id), 'uploaded.json')).write({
-        id,
-        uploadedAt: new Date(now()).toISOString(),
-      }),
+    uploaded,
     failed: (id: string, error: string, authRequired = false) =>
       write(id, 'failure.json', { error, authRequired, failureAt: new Date(now()).toISOString() }),
     cancel,

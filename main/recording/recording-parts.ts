@@ -1,8 +1,9 @@
-import type { RecordingAccess, RecordingNavigateTarget } from '#bridge/contract.ts'
+import type { RecordingNavigateTarget } from '#bridge/contract.ts'
 import type { Clock } from '../clock.ts'
 import type { RecordingEngine } from './capture-engine.ts'
 import type { MeetingDetection } from './meeting-detection.ts'
 import type { RecordingController } from './recording-controller.ts'
+import type { CaptureAccess } from './recording-equipment.ts'
 import type { RecordingState } from './recording-state.ts'
 
 /** What every part of desktop recording works with. There is one of it, made by the tray. */
@@ -14,8 +15,7 @@ export type RecordingParts = {
   controller: RecordingController
   engine: RecordingEngine
   detection: MeetingDetection
-  /** What the system lets the app capture now. */
-  recordingAccess: () => Promise<RecordingAccess>
+  access: CaptureAccess
   /** Shows in tray, overlay and window what has changed. */
   update: () => void
   /** Shows the main window with that page. */

@@ -1,0 +1,19 @@
+import { t } from '../texts.ts'
+import type { CaptureStatus } from './capture-engine.ts'
+import type { RecordingParts } from './recording-parts.ts'
+
+/** Warns of what isn't captured, unless there is something worse to say. */
+export function noteCaptureStatus({ state, controller }: RecordingParts, status: CaptureStatus) {
+  const missing = [
+    !status.microphone && t('Microphone'),
+    !status.systemAudio && t('System Audio'),
+    !status.video && t('Screen'),
+  ].filter((name) => name !== false)
+  const warning =
+    missing.length > 0
+      ? `${missing.join(', ')}: ${t('Recording needs attention. Local files retained.')}`
+      : ''
+  state.capturePermissionRequired = status.permissionDenied
+  if (!controller.error || controller.error === state.captureWarning) controller.error = warning
+  state.captureWarning = warning
+}

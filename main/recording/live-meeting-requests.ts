@@ -1,0 +1,37 @@
+import type { LiveAttachmentUpload, LiveSnapshotRequest } from '#bridge/contract.ts'
+import type { RecordingParts } from './recording-parts.ts'
+import { recordingSnapshot } from './recording-snapshot.ts'
+
+const longId = /^[\da-f-]{36}$/i
+
+/** What the overlay and the main window ask the meeting that runs. */
+export function createLiveMeetingRequests(parts: RecordingParts) {
+  function require(id = parts.engine.liveMeeting?.id) {
+    const { liveMeeting } = parts.engine
+    if (!parts.controller.session || !liveMeeting || liveMeeting.id !== id)
+      throw new Error('Live meeting unavailable')
+    return liveMeeting
+  }
+
+  return {
+    async question(content: string, requestId: string, attachmentIds?: string[]) {
+      const liveMeeting = require()
+      const { detectedPlatform, platform } = recordingSnapshot(parts)
+      liveMeeting.referenceSource = detectedPlatform ?? platform ?? 'desktop'
+      return liveMeeting.question(content, requestId, attachmentIds)
+    },
+    async upload({ meeting_id, id, name, mimeType, bytes }: LiveAttachmentUpload) {
+      return require(meeting_id).uploadAttachment(id, name, mimeType, bytes)
+    },
+    async snapshot(request: LiveSnapshotRequest | undefined) {
+      const liveMeeting = require(request?.id ?? '')
+      const { request_id = '', bot_id = '', ack } = request ?? {}
+      if (!longId.test(request_id) || !longId.test(bot_id)) throw new Error('Live meeting unavailable')
+      if (!ack) return liveMeeting.snapshotForChat(request_id, bot_id)
+      await liveMeeting.acknowledgeChat(request_id)
+      return undefined
+    },
+  }
+}
+
+export type LiveMeetingRequests = ReturnType<typeof createLiveMeetingRequests>

@@ -1,0 +1,70 @@
+import type { RecordingAccess } from '#bridge/contract.ts'
+import { t } from '../texts.ts'
+import type { RecordingEngine } from './capture-engine.ts'
+import type { MeetingDetection, MeetingDetector } from './meeting-detection.ts'
+import type { RecordingEquipment } from './recording-equipment.ts'
+
+const unsupported: RecordingAccess = { microphone: false, systemAudio: false, video: false, supported: false }
+
+/** For computers that have nothing to record with. Whoever tries is told; recordings of other times stay as they are. */
+export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment {
+  const isSupported = platform === 'darwin' || platform === 'win32'
+  const refuse = () => Promise.reject(new Error(t('Capture helper failed')))
+
+  return {
+    createEngine: ({ folders }): RecordingEngine => ({
+      start: refuse,
+      stop: async () => {},
+      pause: refuse,
+      resume: refuse,
+      confirmCountdown: folders.confirmCountdown,
+      cancel: folders.cancel,
+      upload: folders.upload,
+      uploaded: folders.uploaded,
+      failed: folders.failed,
+      pending: folders.pending,
+      videoEnabled: false,
+      sourceKind: 'window',
+      microphoneEnabled: true,
+      systemEnabled: true,
+      microphoneName: 'System default microphone',
+      chooseWindow: refuse,
+      selectWindow: refuse,
+      selectDetected: refuse,
+      changeVideo: refuse,
+      changeAudio: refuse,
+      audioOnly() {},
+    }),
+    access: {
+      recordingAccess: () => (isSupported ? refuse() : Promise.resolve(unsupported)),
+      openRecordingSettings: refuse,
+      closePermissionGuide() {},
+    },
+    detection: nothingDetected(),
+    createOverlay: () => ({ update() {}, audioLevel() {}, destroy() {} }),
+    syncRecording: () => Promise.reject(new Error(t('Recording upload failed. Local files retained.'))),
+    watchMeetings: () => () => {},
+  }
+}
+
+/** Knows of no call, ever. */
+export function nothingDetected(): MeetingDetection {
+  const detector: MeetingDetector = {
+    call: null,
+    deadline: null,
+    recording: false,
+    missingSince: null,
+    suppressed: false,
+    observe: () => null,
+    unknown() {},
+    cancel() {},
+    reset() {},
+  }
+  return {
+    detector,
+    autoSource: { reset() {}, override() {}, next: () => undefined },
+    matchingCalendarEvent: () => undefined,
+    capturedMeetingTitle: () => ({ title: t('New meeting'), source: 'placeholder' }),
+    callTitle: () => undefined,
+  }
+}

@@ -1,0 +1,64 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished, vi } from 'vitest'
+import type { RecordingAccess } from '#bridge/contract.ts'
+import { createPretendedEngine } from '#local/capture/pretended-engine.ts'
+import { createPlayedClock } from '../played-clock.test-support.ts'
+import { nothingDetected } from './missing-equipment.ts'
+import { RecordingController } from './recording-controller.ts'
+import { createRecordingFolders } from './recording-folders.ts'
+import type { RecordingParts } from './recording-parts.ts'
+import { createRecordingState } from './recording-state.ts'
+
+export const mira = { owner: 'mira', token: 'token of Mira' }
+export const ben = { owner: 'ben', token: 'token of Ben' }
+
+/** Desktop recording over real folders, with an engine that only pretends and a clock that stands still. */
+export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform } = {}) {
+  const root = await mkdtemp(join(tmpdir(), 'recordings-'))
+  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  const clock = createPlayedClock()
+  /** What the service does with a recording's folder. */
+  const upload = vi.fn(async (_folder: string) => {})
+  const folders = createRecordingFolders({ root, now: clock.now, sync: upload })
+  const engine = createPretendedEngine({ folders })
+  const update = vi.fn()
+  const onLimit = vi.fn()
+  const saved = vi.fn()
+  const controller = new RecordingController({ engine, clock, changed: () => update(), saved, onLimit })
+  const allowed: RecordingAccess = { microphone: true, systemAudio: true, video: true, supported: true }
+  const parts = {
+    platform,
+    apiUrl: 'http://service',
+    clock,
+    state: createRecordingState(),
+    controller,
+    engine,
+    detection: nothingDetected(),
+    access: {
+      recordingAccess: async () => allowed,
+      openRecordingSettings: vi.fn(async () => {}),
+      closePermissionGuide: vi.fn(),
+    },
+    update,
+    navigate: vi.fn(),
+    isInstalling: vi.fn(() => false),
+  } satisfies RecordingParts
+  await controller.setSession(mira)
+  return { ...parts, parts, allowed, upload, saved, onLimit, root, kept: () => readdir(root) }
+}
+
+/** Holds the next call of one of the engine's steps until it is released. */
+export function hold(
+  engine: RecordingParts['engine'],
+  step: 'start' | 'stop' | 'pause' | 'confirmCountdown' | 'upload',
+) {
+  const gate = Promise.withResolvers<void>()
+  const real = engine[step] as (...args: unknown[]) => Promise<void>
+  vi.spyOn(engine, step as 'stop').mockImplementationOnce(async (...args: unknown[]) => {
+    await gate.promise
+    await real(...args)
+  })
+  return gate
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { RecordingAuthRequest } from '#bridge/contract.ts'
+import { createPlayedClock } from '../played-clock.test-support.ts'
+import { RecordingAuthRequests } from './recording-auth-requests.ts'
+
+const refusal = { message: 'Sign in to continue', authRequired: true }
+
+test.each([
+  ['the owner’s token', 'mira', 'token', 'token'],
+  ['somebody else’s', 'ben', 'token', refusal],
+  ['nothing', null, null, refusal],
+  ['an empty one', 'mira', '', refusal],
+  ['one that is too long', 'mira', 'x'.repeat(16_385), refusal],
+])('the page answers with %s', async (_, owner, token, expected) => {
+  const asked: RecordingAuthRequest[] = []
+  const requests = new RecordingAuthRequests((request) => asked.push(request), createPlayedClock())
+  const answer = requests.request('mira', true).catch((error) => error)
+  expect(asked).toMatchObject([{ owner: 'mira', refresh: true }])
+  requests.answer('another request', 'mira', 'token')
+  requests.answer(asked[0]?.id ?? '', owner, token)
+  if (typeof expected === 'string') expect(await answer).toBe(expected)
+  else expect(await answer).toMatchObject(expected)
+})
+
+test('a page that doesn’t answer in 15 seconds, or isn’t there, counts as signed out', async () => {
+  const clock = createPlayedClock()
+  const late = new RecordingAuthRequests(() => {}, clock).request('mira', false)
+  clock.pass(15_000)
+  await expect(late).rejects.toMatchObject(refusal)
+  const gone = new RecordingAuthRequests(() => {
+    throw new Error('The page is gone')
+  }, clock)
+  await expect(gone.request('mira', false)).rejects.toMatchObject(refusal)
+})

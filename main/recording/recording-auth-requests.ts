@@ -1,0 +1,51 @@
+import { randomUUID } from 'node:crypto'
+import type { RecordingAuthRequest } from '#bridge/contract.ts'
+import type { Clock } from '../clock.ts'
+
+/** The user must sign in again before this can succeed. */
+export class RecordingAuthError extends Error {
+  readonly authRequired = true
+}
+
+/** Longer tokens aren't ours. */
+export const longestToken = 16_384
+
+/** Asks the page for access tokens: it alone keeps the session. */
+export class RecordingAuthRequests {
+  readonly #send: (request: RecordingAuthRequest) => void
+  readonly #clock: Clock
+  readonly #timeout: number
+  readonly #waiting = new Map<string, { owner: string; settle: (token?: string) => void }>()
+
+  constructor(send: (request: RecordingAuthRequest) => void, clock: Clock, timeout = 15_000) {
+    this.#send = send
+    this.#clock = clock
+    this.#timeout = timeout
+  }
+
+  /** With `refresh`, the page renews the session first. */
+  request(owner: string, refresh: boolean) {
+    const id = randomUUID()
+    return new Promise<string>((resolve, reject) => {
+      const settle = (token?: string) => {
+        endWait()
+        this.#waiting.delete(id)
+        if (token) resolve(token)
+        else reject(new RecordingAuthError('Sign in to continue'))
+      }
+      const endWait = this.#clock.after(this.#timeout, settle)
+      this.#waiting.set(id, { owner, settle })
+      try {
+        this.#send({ id, owner, refresh })
+      } catch {
+        settle()
+      }
+    })
+  }
+
+  answer(id: string, owner: string | null, token: string | null) {
+    const request = this.#waiting.get(id)
+    const isValid = typeof token === 'string' && token.length <= longestToken && owner === request?.owner
+    request?.settle(isValid ? token : undefined)
+  }
+}

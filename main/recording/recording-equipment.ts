@@ -1,0 +1,31 @@
+import type { RecordingAccess, RecordingPermission } from '#bridge/contract.ts'
+import type { CreateEngine, RecordingUpload } from './capture-engine.ts'
+import type { MeetingDetection } from './meeting-detection.ts'
+import type { CreateOverlay } from './recording-overlay.ts'
+import type { RecordingParts } from './recording-parts.ts'
+
+/** What the system lets the app capture, and how the user grants it. */
+export type CaptureAccess = {
+  recordingAccess: () => Promise<RecordingAccess>
+  /** Opens the system's settings for it, with a guide beside them. */
+  openRecordingSettings: (kind: RecordingPermission) => Promise<void>
+  closePermissionGuide: () => void
+}
+
+/** Brings the recording in the folder to the service. */
+export type SyncRecording = (
+  directory: string,
+  recording: RecordingUpload,
+  service: { apiUrl: string; credentials: (owner: string, refresh: boolean) => Promise<string> },
+) => Promise<void>
+
+/** What recording needs of the computer and of the service. Each system has its own; tests pretend. */
+export type RecordingEquipment = {
+  createEngine: CreateEngine
+  detection: MeetingDetection
+  access: CaptureAccess
+  createOverlay: CreateOverlay
+  syncRecording: SyncRecording
+  /** Looks for calls, and records those that it should. The returned function ends that. */
+  watchMeetings: (parts: RecordingParts) => () => void
+}

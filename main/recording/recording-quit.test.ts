@@ -1,0 +1,47 @@
+import { EventEmitter } from 'node:events'
+import { expect, test, vi } from 'vitest'
+import { hold, pretendRecording } from './pretended-recording.test-support.ts'
+import { holdQuit } from './recording-quit.ts'
+
+/** An app that ends when nobody holds it back. */
+function createApp() {
+  const app = Object.assign(new EventEmitter(), {
+    hasEnded: false,
+    relaunch: vi.fn(),
+    quit() {
+      const event = { preventDefault: () => Object.assign(event, { isHeld: true }), isHeld: false }
+      app.emit('before-quit', event)
+      app.hasEnded = !event.isHeld
+    },
+  })
+  return app
+}
+
+test('the app ends at once when nothing is recorded', async () => {
+  const { controller } = await pretendRecording()
+  const app = createApp()
+  const end = vi.fn()
+  const { isQuitting } = holdQuit({ app: app as never, controller, end })
+  expect(isQuitting()).toBe(false)
+  app.quit()
+  expect([app.hasEnded, isQuitting()]).toEqual([true, true])
+  expect(end).toHaveBeenCalledTimes(1)
+})
+
+test('the end waits for the upload, and whoever starts the app meanwhile gets it anew', async () => {
+  const { controller, engine } = await pretendRecording()
+  const app = createApp()
+  holdQuit({ app: app as never, controller, end() {} })
+  app.emit('second-instance', {}, ['Tandelo', 'korvel-bots://open'])
+  const uploading = hold(engine, 'upload')
+  await controller.start()
+  void controller.stop()
+  app.quit()
+  app.quit()
+  app.emit('second-instance', {}, ['Tandelo', 'korvel-bots://record'])
+  await vi.waitFor(() => expect(controller.phase).toBe('uploading'))
+  expect(app.hasEnded).toBe(false)
+  uploading.resolve()
+  await vi.waitFor(() => expect(app.hasEnded).toBe(true))
+  expect(app.relaunch.mock.calls).toEqual([[{ args: ['korvel-bots://record'] }]])
+})

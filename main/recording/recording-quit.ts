@@ -1,0 +1,51 @@
+import type { App, Event } from 'electron'
+import type { RecordingController } from './recording-controller.ts'
+
+/**
+ * Holds the app's end back until the recording that runs is safe. Whoever starts the app again meanwhile, or follows
+ * a link of its, reaches this process: the app is then started anew for them.
+ */
+export function holdQuit({
+  app,
+  controller,
+  end,
+}: {
+  app: Pick<App, 'on' | 'quit' | 'relaunch'>
+  controller: Pick<RecordingController, 'phase' | 'active' | 'shutdown'>
+  /** Nothing holds the app back any more. */
+  end: () => void
+}) {
+  let phase: 'running' | 'held' | 'quitting' = 'running'
+  let nextLaunch: string[] | undefined
+
+  function letGo() {
+    phase = 'quitting'
+    end()
+  }
+
+  async function finish() {
+    await controller.shutdown().catch((error) => console.error('A recording could not be finished.', error))
+    letGo()
+    if (nextLaunch) app.relaunch({ args: nextLaunch })
+    app.quit()
+  }
+
+  app.on('before-quit', (event: Event) => {
+    if (phase === 'quitting') return
+    if (phase === 'running' && controller.phase === 'idle' && !controller.active) return letGo()
+    event.preventDefault()
+    if (phase === 'held') return
+    phase = 'held'
+    void finish()
+  })
+
+  const rememberLaunch = (args: string[]) => {
+    if (phase !== 'running') nextLaunch = args
+  }
+  const ownArguments = process.argv.slice(1).filter((argument) => !argument.includes('://'))
+  app.on('second-instance', (_event, [, ...args]) => rememberLaunch(args))
+  app.on('open-url', (_event, address) => rememberLaunch([...ownArguments, address]))
+  app.on('activate', () => rememberLaunch(nextLaunch ?? ownArguments))
+
+  return { isQuitting: () => phase === 'quitting' }
+}

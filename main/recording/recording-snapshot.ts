@@ -1,0 +1,44 @@
+import type { RecordingStateSnapshot } from '#bridge/contract.ts'
+import type { RecordingParts } from './recording-parts.ts'
+
+/** Everything that the windows show about recording, as it is now. */
+export function recordingSnapshot({
+  state,
+  controller,
+  engine,
+  detection,
+}: Pick<RecordingParts, 'state' | 'controller' | 'engine' | 'detection'>): RecordingStateSnapshot {
+  const { active, provisional } = controller
+  const { call, deadline } = detection.detector
+  const { liveMeeting } = engine
+  const captured = detection.capturedMeetingTitle(call, state.agenda.items)
+  const isLive = !provisional && liveMeeting !== undefined && liveMeeting.id === active?.id
+  return {
+    ...(isLive && { live: { ...liveMeeting.state, id: liveMeeting.id } }),
+    permissionRequired: state.capturePermissionRequired,
+    phase: controller.phase,
+    retryingId: controller.retryingId,
+    notesGenerating: state.notesSignpost !== null,
+    endPrompt: state.endPrompt !== null,
+    endPromptId: state.endPrompt?.id ?? null,
+    endDeadline: state.endPrompt?.deadline ?? null,
+    theme: state.theme,
+    title: state.notesSignpost?.title ?? active?.title ?? captured.title,
+    calendar: captured.source === 'calendar',
+    platform: engine.videoEnabled ? engine.videoPlatform : undefined,
+    detectedPlatform: call?.platform,
+    detectedWindowTitle: call?.windowTitle,
+    microphone: engine.microphoneEnabled,
+    microphoneName: engine.microphoneName,
+    systemAudio: engine.systemEnabled,
+    countdownPausedAt: state.configurationOpenedAt ?? state.screenPermissionRequestedAt,
+    error: controller.limitWarning || controller.error,
+    pending: controller.pending,
+    deadline,
+    video: state.screenCaptureAllowed && engine.videoEnabled,
+    screenCaptureAllowed: state.screenCaptureAllowed,
+    sourceKind: engine.sourceKind,
+    sourceIcon: engine.sourceIcon,
+    windowTitle: engine.windowTitle,
+  }
+}

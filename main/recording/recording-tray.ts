@@ -1,0 +1,163 @@
+import { join } from 'node:path'
+import { systemClock } from '../clock.ts'
+import type { Program } from '../program.ts'
+import { subscribeLocale, t } from '../texts.ts'
+import { noteCaptureStatus } from './capture-status.ts'
+import { createLiveMeetingRequests } from './live-meeting-requests.ts'
+import { createMeetingEnd } from './meeting-end.ts'
+import { createRecordFromWeb } from './record-from-web.ts'
+import { RecordingAuthRequests } from './recording-auth-requests.ts'
+import { serveRecording } from './recording-bridge.ts'
+import { RecordingController } from './recording-controller.ts'
+import { createRecordingFolders } from './recording-folders.ts'
+import type { RecordingParts } from './recording-parts.ts'
+import { holdQuit } from './recording-quit.ts'
+import { recordingSnapshot } from './recording-snapshot.ts'
+import { createRecordingState } from './recording-state.ts'
+import { createSessionHandover } from './session-handover.ts'
+import { createStart } from './start-recording.ts'
+import { createWidgetCommands } from './widget-commands.ts'
+
+/** How often the minutes until the next meeting are counted anew. */
+const updateInterval = 15_000
+
+/**
+ * Puts desktop recording together: the engine of this system, the tray's icon, the overlay, and what the page asks.
+ * Every change of any of them ends in one `update`, which shows it everywhere.
+ */
+export function createRecordingTray(program: Program, { ready }: { ready: () => void }) {
+  const { electron, platform, addresses, mainWindow, messages, equipment } = program
+  const { app } = electron
+  const { apiUrl } = addresses
+  const clock = systemClock
+  const state = createRecordingState()
+
+  const authRequests = new RecordingAuthRequests(
+    (request) => messages.push('recording-auth-request', request),
+    clock,
+  )
+
+  /** The owner's token; rejects as soon as somebody else is signed in. */
+  async function recordingCredentials(owner: string, refresh: boolean) {
+    const requireOwner = () => {
+      if (controller.session?.owner !== owner) throw new Error(t('Recording account changed.'))
+    }
+    requireOwner()
+    const token = await authRequests.request(owner, refresh)
+    requireOwner()
+    return token
+  }
+
+  const engine = equipment.createEngine({
+    apiUrl,
+    folders: createRecordingFolders({
+      root: join(app.getPath('userData'), 'recordings'),
+      now: clock.now,
+      sync: (directory, recording) =>
+        equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials }),
+    }),
+    recordingCredentials,
+    onLiveChanged: showLiveMeeting,
+    onAudioLevel: (level) => overlay.audioLevel(level),
+    onVideoStopped: update,
+    onCaptureStatus(status) {
+      noteCaptureStatus(parts, status)
+      update()
+    },
+    onUnexpectedStop(error) {
+      // Whatever is recorded next is the user's own, and no ending call may stop it.
+      state.automatic = false
+      controller.interrupted(error)
+    },
+  })
+
+  const controller: RecordingController = new RecordingController({
+    engine,
+    clock,
+    changed: update,
+    saved: () => {},
+    onLimit() {
+      parts.detection.detector.cancel()
+      state.automatic = false
+      meetingEnd.clearPrompt()
+    },
+  })
+
+  const parts: RecordingParts = {
+    platform,
+    apiUrl,
+    clock,
+    state,
+    controller,
+    engine,
+    detection: equipment.detection,
+    access: equipment.access,
+    update,
+    navigate(target) {
+      mainWindow.show()
+      messages.push('recording-navigate', target)
+    },
+    isInstalling: () => false,
+  }
+  const starting = createStart(parts)
+  const meetingEnd = createMeetingEnd(parts, () => commands.run('stop'))
+  const commands = createWidgetCommands(parts, { starting, meetingEnd })
+  const live = createLiveMeetingRequests(parts)
+  const overlay = equipment.createOverlay({
+    state: () => recordingSnapshot(parts),
+    command: commands.run,
+    configure: commands.configure,
+    question: live.question,
+    upload: live.upload,
+    endPromptReady: meetingEnd.promptIsShown,
+  })
+
+  function update() {
+    if (quit.isQuitting()) return
+    const { phase, session, error } = controller
+    if (phase === 'starting' || error || state.notesSignpost?.owner !== session?.owner)
+      meetingEnd.dropSignpost()
+    if (phase !== 'recording' && phase !== 'paused') meetingEnd.clearPrompt()
+    overlay.update()
+    messages.push('recording-state', recordingSnapshot(parts))
+  }
+
+  let liveSignal = ''
+  function showLiveMeeting() {
+    overlay.update()
+    const { id, state: { enabled, status } = {} } = engine.liveMeeting ?? {}
+    const signal = [id, enabled, status].join()
+    if (signal === liveSignal) return
+    liveSignal = signal
+    messages.push('recording-state', recordingSnapshot(parts))
+  }
+
+  const endings = [
+    subscribeLocale(update),
+    clock.every(updateInterval, update),
+    equipment.watchMeetings(parts),
+    meetingEnd.clearPrompt,
+    meetingEnd.dropSignpost,
+    overlay.destroy,
+    // A source that was chosen, but never recorded.
+    engine.audioOnly,
+  ]
+  const quit = holdQuit({
+    app,
+    controller,
+    end() {
+      for (const end of endings) end()
+    },
+  })
+
+  serveRecording(program, parts, {
+    starting,
+    commands,
+    live,
+    authRequests,
+    setSession: createSessionHandover(parts, { fetch, switchOwner: async () => {}, ready }),
+  })
+  update()
+
+  return { isQuitting: quit.isQuitting, recordFromWeb: createRecordFromWeb(program, parts, { starting }) }
+}

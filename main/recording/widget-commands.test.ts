@@ -1,0 +1,82 @@
+import { expect, test, vi } from 'vitest'
+import { createMeetingEnd } from './meeting-end.ts'
+import { pretendRecording } from './pretended-recording.test-support.ts'
+import { recordingSnapshot } from './recording-snapshot.ts'
+import { createStart } from './start-recording.ts'
+import { createWidgetCommands } from './widget-commands.ts'
+
+async function prepare() {
+  const recording = await pretendRecording()
+  const { parts } = recording
+  const meetingEnd = createMeetingEnd(parts, () => commands.run('stop'))
+  const commands = createWidgetCommands(parts, { starting: createStart(parts), meetingEnd })
+  return { ...recording, ...commands, meetingEnd, snapshot: () => recordingSnapshot(parts) }
+}
+
+test('“Stop and save” keeps a recording that nobody has confirmed, or goes on when it can’t', async () => {
+  const { controller, engine, run, upload } = await prepare()
+  await controller.start('Call', 'call', true)
+  vi.spyOn(engine, 'confirmCountdown').mockRejectedValueOnce(new Error('The disk is full'))
+  await run('stop')
+  expect(controller).toMatchObject({ phase: 'recording', provisional: true, error: 'The disk is full' })
+  await run('stop')
+  expect(controller).toMatchObject({ phase: 'idle', error: '' })
+  expect(upload).toHaveBeenCalledTimes(1)
+})
+
+test('the end of a meeting stops its recording six seconds after the question is on screen', async () => {
+  const { controller, clock, meetingEnd, snapshot, upload, run } = await prepare()
+  await controller.start('Budget')
+  meetingEnd.ask()
+  meetingEnd.promptIsShown('another question')
+  clock.pass(60_000)
+  await run('continue-recording')
+  expect(snapshot()).toMatchObject({ phase: 'recording', endPrompt: false })
+
+  meetingEnd.ask()
+  meetingEnd.promptIsShown(snapshot().endPromptId ?? '')
+  expect(snapshot()).toMatchObject({ endPrompt: true, endDeadline: clock.now() + 6_000 })
+  clock.pass(6_000)
+  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(1))
+  expect(snapshot()).toMatchObject({ notesGenerating: true, title: 'Budget', endPrompt: false })
+  clock.pass(2_000)
+  expect(snapshot().notesGenerating).toBe(false)
+})
+
+test('the countdown waits while the user chooses a source or looks through the menu', async () => {
+  const { detection, clock, engine, run, configure, snapshot } = await prepare()
+  const { detector } = detection
+  const deadline = clock.now() + 6_000
+  detector.deadline = deadline
+  vi.spyOn(engine, 'changeVideo').mockImplementationOnce(async () => clock.pass(5_000))
+  await run('video-on')
+  expect(detector.deadline).toBe(deadline + 5_000)
+  const openedAt = clock.now()
+  configure(true)
+  clock.pass(20_000)
+  configure(true)
+  expect(snapshot().countdownPausedAt).toBe(openedAt)
+  configure(false)
+  expect(snapshot()).toMatchObject({ deadline: deadline + 25_000, countdownPausedAt: null })
+})
+
+test('refuses what it doesn’t know, and everybody who isn’t signed in', async () => {
+  const { controller, run } = await prepare()
+  await expect(run('toString')).rejects.toThrow('Invalid recording command')
+  await expect(run('open-chat')).rejects.toThrow('Meeting chat unavailable')
+  await controller.setSession(null)
+  await expect(run('pause')).rejects.toThrow('Sign in before recording.')
+})
+
+test('a change of source that fails says why, and lets the next one begin', async () => {
+  const { controller, engine, run, state } = await prepare()
+  await controller.start()
+  const change = vi
+    .spyOn(engine, 'changeAudio')
+    .mockRejectedValueOnce(new Error('Recording control timed out'))
+  await run('microphone-off')
+  expect(controller.error).toBe('Error: Recording control timed out')
+  await run('microphone-off')
+  expect(change.mock.lastCall).toEqual(['microphone', false])
+  expect(state.preparing).toBe(false)
+})
