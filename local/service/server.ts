@@ -32,13 +32,24 @@ export function createWebAppServer(context: ServiceContext, traffic: Traffic) {
   return createServer(traffic, 'web-app').route('/', createWebApp(context))
 }
 
+/** Only pages of this computer may ask. The desktop app's is a file. */
+function isOwnPage(origin: string) {
+  if (origin === 'file://') return true
+  return URL.canParse(origin) && ['127.0.0.1', 'localhost', '[::1]'].includes(new URL(origin).hostname)
+}
+
 /** Failures and unknown routes answer `{detail}`, which clients show. */
 function createServer(traffic: Traffic, service: Parameters<Traffic['watch']>[0]) {
   return new Hono<{ Bindings: HttpBindings }>()
+    .use((request, next) => {
+      // A browser sends some requests of any website without asking first.
+      const origin = request.req.header('origin')
+      if (origin === undefined || isOwnPage(origin)) return next()
+      throw new HTTPException(403, { message: 'This page may not use the local service.' })
+    })
     .use(
       cors({
-        // Any page may ask, also the packaged one, whose origin is "null".
-        origin: '*',
+        origin: (origin) => (isOwnPage(origin) ? origin : null),
         allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
         allowHeaders: [
           'authorization',

@@ -45,7 +45,7 @@ test('a person signs in with the printed code, changes their name and signs out'
   expect(late.error?.name).toBe('AuthSessionMissingError')
 })
 
-test('after five wrong codes only a new one helps', async () => {
+test('after five wrong codes no other one helps for a while', async () => {
   const { service, client } = await start()
   const { auth } = client()
   const email = 'anna@example.com'
@@ -54,7 +54,7 @@ test('after five wrong codes only a new one helps', async () => {
   for (let attempt = 0; attempt < 5; attempt += 1) expect(await verify('wrong')).toBe(403)
   expect(await verify(service.codeFor(email))).toBe(429)
   await auth.signInWithOtp({ email })
-  expect(await verify(service.codeFor(email))).toBeUndefined()
+  expect(await verify(service.codeFor(email))).toBe(429)
 })
 
 test('the live feed brings each user their own rows, in both versions of the protocol', async () => {

@@ -65,19 +65,25 @@ test('a held answer waits for its release, and a rule decides for every request 
   await held
 })
 
-test('pages of any origin may ask, and read refusals too', async () => {
+test('pages of this computer may ask, and read refusals too; a website gets nothing', async () => {
   const preflight = await fetch(`${service.runtimeUrl}/v2/activity/threads`, {
     method: 'OPTIONS',
-    headers: { origin: 'null', 'access-control-request-method': 'GET' },
+    headers: { origin: 'file://', 'access-control-request-method': 'GET' },
   })
   expect(preflight.status).toBe(204)
   expect(preflight.headers.get('access-control-allow-headers')).toContain('last-event-id')
 
   service.next('/config', { status: 500 })
-  const answers = [await ask('/config'), await ask('/nothing-here'), await fetch(`${service.apiUrl}/bots`)]
-  expect(answers.map(({ status }) => status)).toEqual([500, 404, 401])
+  const askFrom = (origin: string, path: string) => fetch(service.apiUrl + path, { headers: { origin } })
+  const origin = 'http://127.0.0.1:5173'
+  const answers = await Promise.all(['/config', '/bots'].map((path) => askFrom(origin, path)))
+  expect(answers.map(({ status }) => status)).toEqual([500, 401])
+  for (const website of ['https://127.0.0.1.example.com', 'null']) {
+    const refused = await askFrom(website, '/config')
+    expect([refused.status, refused.headers.get('access-control-allow-origin')]).toEqual([403, null])
+  }
   for (const answer of answers) {
-    expect(answer.headers.get('access-control-allow-origin')).toBe('*')
+    expect(answer.headers.get('access-control-allow-origin')).toBe(origin)
     expect(await answer.json()).toEqual({ detail: expect.any(String) })
   }
 })
