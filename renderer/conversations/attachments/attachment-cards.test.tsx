@@ -128,6 +128,24 @@ test('a page from somebody else shows its words and runs nothing', async () => {
   expect(onMessage).not.toHaveBeenCalledWith(expect.objectContaining({ data: 'ran' }))
 })
 
+test.each([
+  ['%PDF-1.7 …', /^blob:/],
+  ['<form>Your password, please</form>', undefined],
+])('a file named .pdf that holds %s is framed only if it is one', async (content, source) => {
+  const url = `data:text/html,${encodeURIComponent(content)}`
+  await session.service.next('GET /files/download', { status: 200, body: { url } })
+  mount(
+    <AttachmentCards items={[{ path: 'ada/a.pdf', name: 'a.pdf', size: 1, mimeType: 'application/pdf' }]} />,
+  )
+  await button(/^a .pdf/).click()
+  const frame = () => dialog.element().querySelector('iframe')
+  if (source) return expect.poll(() => frame()?.src).toMatch(source)
+  await expect
+    .element(dialog.getByText('Could not display this file. Try again or download it.'))
+    .toBeVisible()
+  expect(frame()).toBeNull()
+})
+
 test('all shared files are found by name, and Escape closes a preview before their dialog', async () => {
   const onClose = vi.fn()
   mount(

@@ -14,7 +14,7 @@ import './document-file-preview.css'
 type Preview = { phase: 'loading' } | { phase: 'failed'; error: string } | ({ phase: 'ready' } & Loaded)
 
 type Loaded = {
-  /** Signed; expires. */
+  /** Signed and expiring; of a PDF, a copy in this page. */
   address: string
   text: string
   /** For text that can be changed and saved. */
@@ -95,6 +95,8 @@ function usePreview(path: string, kind: PreviewKind) {
     )
     return () => loading.abort()
   }, [path, kind, attempt])
+  const copy = preview.phase === 'ready' && preview.address.startsWith('blob:') ? preview.address : undefined
+  useEffect(() => (copy ? () => URL.revokeObjectURL(copy) : undefined), [copy])
   return {
     preview,
     fail: (error: string) => setPreview({ phase: 'failed', error }),
@@ -104,15 +106,26 @@ function usePreview(path: string, kind: PreviewKind) {
 
 async function loadPreview(path: string, kind: PreviewKind, signal: AbortSignal): Promise<Loaded> {
   const address = await viewingAddress(path)
-  if (!['text', 'markdown', 'html'].includes(kind)) return { address, text: '' }
+  if (!['pdf', 'text', 'markdown', 'html'].includes(kind)) return { address, text: '' }
   const answer = await fetch(address, { signal })
   if (!answer.ok) throw new Error(t('Could not load this file.'))
   const bytes = await answer.arrayBuffer()
+  if (kind === 'pdf') return { address: copyPdf(bytes), text: '' }
   const text = new TextDecoder().decode(bytes)
   // Saving a text that was not decoded whole would lose the rest.
   if (kind !== 'markdown' || !isUnicode(bytes)) return { address, text }
   const { MarkdownFile } = await import('./markdown-file.tsx')
   return { address, text, MarkdownFile }
+}
+
+/**
+ * The frame shows what the bytes are, whatever the file is named: a page named ".pdf" could ask for a password inside
+ * the app, or replace it. As a copy they can't be anything else than a PDF.
+ */
+function copyPdf(bytes: ArrayBuffer) {
+  const start = new TextDecoder('latin1').decode(bytes.slice(0, 1024))
+  if (!start.includes('%PDF-')) throw new Error(t('Could not display this file. Try again or download it.'))
+  return URL.createObjectURL(new Blob([bytes], { type: 'application/pdf' }))
 }
 
 function isUnicode(bytes: ArrayBuffer) {
@@ -150,6 +163,7 @@ function Content({ item, kind, address, text, MarkdownFile, onError }: ContentPr
           src={`${buildSettings.officeViewerUrl}/op/embed.aspx?src=${encodeURIComponent(address)}`}
           title={title}
           allow="clipboard-read; clipboard-write"
+          sandbox="allow-scripts allow-same-origin allow-forms allow-popups"
           onError={onError}
         />
       )

@@ -17,3 +17,21 @@ test('a footnote is shown in its own message', async () => {
   expect(shown.mock.contexts).toEqual([page.getByRole('listitem').last().element()])
   expect(opened).not.toHaveBeenCalled()
 })
+
+test.each([
+  [
+    '![Sales](https://example.com/a.png?q=secret)',
+    '<a href="https://example.com/a.png?q=secret" rel="noreferrer">Sales</a>',
+  ],
+  [
+    '[![](https://example.com/a.png)](https://example.com)',
+    '<a href="https://example.com" rel="noreferrer">https://example.com/a.png</a>',
+  ],
+  [
+    '![Sales][1]\n\n[1]: https://example.com/a.png',
+    '<a href="https://example.com/a.png" rel="noreferrer">Sales</a>',
+  ],
+])('%s is a link that fetches nothing by itself', (content, html) => {
+  const { place } = mount(<MessageMarkdown content={content} />)
+  expect(place.querySelector('p')?.innerHTML).toBe(html)
+})

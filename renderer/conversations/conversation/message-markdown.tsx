@@ -10,12 +10,13 @@ import { GroupedReference } from '#renderer/conversations/references/grouped-ref
 import { keepReferences } from '#renderer/conversations/references/keep-references.ts'
 import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
 import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
+import { picturesAsLinks } from '#renderer/conversations/references/pictures-as-links.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { app } from '#renderer/shell/app.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 import '#renderer/kit/editors/notes-typography.css'
 
-const plugins = [remarkGfm]
+const plugins = [remarkGfm, picturesAsLinks]
 const components: Components = {
   a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
   // A wide table scrolls by itself.
