@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
-import { desktopPage } from '#scripts/desktop-page.ts'
+import { contentPolicyTag } from '#scripts/content-policy.ts'
 import { englishTexts } from '#scripts/english-texts.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -13,7 +13,7 @@ export default defineConfig({
   // The desktop app opens the page as a file, so its addresses are relative.
   base: './',
   define: defineBuildSettings(),
-  plugins: [react(), desktopPage(), englishTexts()],
+  plugins: [react(), contentPolicyTag(), englishTexts()],
   build: {
     outDir: folder('out/renderer'),
     emptyOutDir: true,

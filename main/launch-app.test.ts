@@ -154,6 +154,6 @@ test('only an app that runs from its sources listens to its environment', async 
   expect(installed.app.setName).toHaveBeenCalledWith('Tandelo')
   expect(installed.app.setPath).toHaveBeenCalledWith('userData', join(folder, 'Korvel Bots'))
   expect(installed.windows[0]?.loadURL).toHaveBeenCalledWith(
-    pathToFileURL(join(program, 'out/renderer/desktop.html')).href,
+    pathToFileURL(join(program, 'out/renderer/index.html')).href,
   )
 })

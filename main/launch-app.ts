@@ -47,7 +47,7 @@ export function launchApp(
     isPackaged,
     env,
     settings,
-    pageFile: file('out/renderer/desktop.html'),
+    pageFile: file('out/renderer/index.html'),
   })
   const outsideLinks = createOutsideLinks(electron)
   const mainWindow = createMainWindow({

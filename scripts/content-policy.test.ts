@@ -1,19 +1,14 @@
 import { expect, test } from 'vitest'
-import { desktopContentPolicy } from './desktop-page.ts'
-
-const insecure = (apiUrl: string) => {
-  const connections = /connect-src ([^;]+)/.exec(desktopContentPolicy(apiUrl))?.[1] ?? ''
-  return connections.split(' ').filter((source) => /^(http|ws):/.test(source))
-}
+import { contentPolicy } from './content-policy.ts'
 
 test.each([
-  ['https://api.example.com/v1', []],
-  ['http://127.0.0.1:57321/v1', ['http://127.0.0.1:*', 'ws://127.0.0.1:*']],
-  // Its other services may still say that they are on 127.0.0.1.
-  [
-    'http://localhost:3000',
-    ['http://127.0.0.1:*', 'http://localhost:*', 'ws://127.0.0.1:*', 'ws://localhost:*'],
-  ],
-])('the page of a build for %s reaches without a certificate: %j', (apiUrl, sources) => {
-  expect(insecure(apiUrl)).toEqual(sources)
+  ['https://api.example.com/v1', ['127.0.0.1', 'localhost']],
+  ['http://127.0.0.1:57321/v1', ['127.0.0.1', 'localhost']],
+  ['http://tandelo.test:3000', ['127.0.0.1', 'localhost', 'tandelo.test']],
+])('the page of a build for %s reaches without a certificate: %j', (apiUrl, hosts) => {
+  const connections = /connect-src ([^;]+)/.exec(contentPolicy(apiUrl))?.[1]?.split(' ') ?? []
+  expect(connections.filter((source) => /^(http|ws):/.test(source))).toEqual([
+    ...hosts.map((host) => `http://${host}:*`),
+    ...hosts.map((host) => `ws://${host}:*`),
+  ])
 })
