@@ -28,6 +28,22 @@ test('the app ends at once when nothing is recorded', async () => {
   expect(end).toHaveBeenCalledTimes(1)
 })
 
+test('Windows shuts down only when the recording is safe', async () => {
+  const { controller, kept } = await pretendRecording()
+  const app = createApp()
+  holdQuit({ app: app as never, controller, end() {} })
+  const window = new EventEmitter()
+  app.emit('browser-window-created', {}, window)
+  const preventDefault = vi.fn()
+  window.emit('query-session-end', { preventDefault })
+  expect(preventDefault).not.toHaveBeenCalled()
+  await controller.start()
+  window.emit('query-session-end', { preventDefault })
+  expect(preventDefault).toHaveBeenCalled()
+  await vi.waitFor(() => expect(app.hasEnded).toBe(true))
+  expect(await kept()).toHaveLength(1)
+})
+
 test('the end waits for the upload, and whoever starts the app meanwhile gets it anew', async () => {
   const { controller, engine } = await pretendRecording()
   const app = createApp()

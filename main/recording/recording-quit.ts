@@ -20,7 +20,12 @@ export function holdQuit({
 
   function letGo() {
     phase = 'quitting'
-    end()
+    try {
+      end()
+    } catch (error) {
+      // Not even this may keep the app from ending.
+      console.error('Recording did not end cleanly.', error)
+    }
   }
 
   async function finish() {
@@ -30,13 +35,24 @@ export function holdQuit({
     app.quit()
   }
 
+  const isRecordingSafe = () => phase !== 'held' && controller.phase === 'idle' && !controller.active
+
   app.on('before-quit', (event: Event) => {
     if (phase === 'quitting') return
-    if (phase === 'running' && controller.phase === 'idle' && !controller.active) return letGo()
+    if (isRecordingSafe()) return letGo()
     event.preventDefault()
     if (phase === 'held') return
     phase = 'held'
     void finish()
+  })
+
+  // When Windows shuts down or signs the user out, it asks windows alone.
+  app.on('browser-window-created', (_event, window) => {
+    window.on('query-session-end', (event) => {
+      if (phase === 'quitting' || isRecordingSafe()) return
+      event.preventDefault()
+      app.quit()
+    })
   })
 
   const rememberLaunch = (args: string[]) => {

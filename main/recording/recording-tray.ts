@@ -113,7 +113,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
   })
 
   function update() {
-    if (quit.isQuitting()) return
+    if (state.quitting) return
     const { phase, session, error } = controller
     if (phase === 'starting' || error || state.notesSignpost?.owner !== session?.owner)
       meetingEnd.dropSignpost()
@@ -146,6 +146,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     app,
     controller,
     end() {
+      state.quitting = true
       for (const end of endings) end()
     },
   })
