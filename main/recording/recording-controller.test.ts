@@ -51,6 +51,13 @@ test('what is asked while another step runs is done after it', async () => {
   expect(controller).toMatchObject({ phase: 'paused', provisional: false })
   await controller.stop()
   expect(upload).toHaveBeenCalledTimes(1)
+
+  const startingAgain = hold(engine, 'start')
+  void controller.start()
+  const stops = [controller.stop(), controller.stop()]
+  startingAgain.resolve()
+  await Promise.all(stops)
+  expect(upload).toHaveBeenCalledTimes(2)
 })
 
 test.each([

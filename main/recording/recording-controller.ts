@@ -54,9 +54,11 @@ export class RecordingController {
   readonly #removals = new Set<string>()
   /** Recordings that a new session has made try again by itself, once each. */
   readonly #recoveryAttempts = new Set<string>()
+  /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
   #operation: Promise<void> | undefined
   #retry: Promise<void> | undefined
   #uploadingId: string | undefined
+  #newestRefresh = 0
   #limitDeadline: number | undefined
   #endLimit = () => {}
 
@@ -99,7 +101,7 @@ export class RecordingController {
 
   /** Keeps the provisional recording. When that fails it stays provisional and goes on. */
   async confirmCountdown() {
-    await this.#settle()
+    while (this.#operation) await this.#operation
     const { active } = this
     if (!this.provisional || !active) return
     await this.#run(async () => {
@@ -115,7 +117,7 @@ export class RecordingController {
 
   async #switch(from: RecordingPhase, to: RecordingPhase, work: () => Promise<void>) {
     // What the user asks for while the recording is being confirmed counts, too.
-    await this.#settle()
+    while (this.#operation) await this.#operation
     const { active } = this
     if (this.phase !== from) return
     await this.#run(async () => {
@@ -129,7 +131,7 @@ export class RecordingController {
 
   /** Stops the recording and uploads it, leaves it on this computer, or throws it away. */
   async stop({ upload = true, cancel = false } = {}) {
-    await this.#settle()
+    while (this.#operation) await this.#operation
     const { engine, changed } = this.#options
     const { active } = this
     if (!active) return
@@ -140,10 +142,10 @@ export class RecordingController {
     changed()
     await this.#run(async () => {
       try {
-        await engine.stop()
+        await engine.stop().finally(() => discard && engine.cancel(active.id))
       } finally {
+        // Not sooner: what is being thrown away must not show up among the pending ones.
         this.active = null
-        if (discard) await engine.cancel(active.id)
       }
       if (upload && !discard) await this.#upload(active)
     }, active)
@@ -151,14 +153,15 @@ export class RecordingController {
 
   async #upload({ id, title, owner }: ActiveRecording) {
     const { engine, changed, saved } = this.#options
-    // Two uploads at once would only slow each other down.
-    await this.#retry?.catch(() => {})
-    const { session } = this
-    if (session?.owner !== owner) throw new Error(anotherAccount())
-    this.phase = 'uploading'
+    // From here on it can't be removed.
     this.#uploadingId = id
-    changed()
     try {
+      // Two uploads at once would only slow each other down.
+      await this.#retry?.catch(() => {})
+      const { session } = this
+      if (session?.owner !== owner) throw new Error(anotherAccount())
+      this.phase = 'uploading'
+      changed()
       await engine.upload({ id, title, token: session.token, retry: false })
     } finally {
       this.#uploadingId = undefined
@@ -199,7 +202,7 @@ export class RecordingController {
 
   /** Deletes a pending recording, on the service first. One that turns out to be complete there stays. */
   async remove(id: string, removeRemote: (token: string) => Promise<RemoteRemoval>) {
-    const { engine, changed } = this.#options
+    const { engine } = this.#options
     const { session } = this
     const isPending = this.pending.some((pending) => pending.id === id)
     const isBusy =
@@ -210,9 +213,7 @@ export class RecordingController {
       const removal = await removeRemote(session.token)
       if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
       await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id))
-      if (this.session?.owner === session.owner)
-        this.pending = this.pending.filter((pending) => pending.id !== id)
-      changed()
+      await this.refresh()
     } finally {
       this.#removals.delete(id)
     }
@@ -246,7 +247,7 @@ export class RecordingController {
     if (session?.owner !== previous) this.pending = []
     changed()
     if (session?.owner !== previous) {
-      await this.#settle()
+      while (this.#operation) await this.#operation
       const { active, provisional } = this
       // Whoever signed out may be back by now.
       if (active && active.owner !== this.session?.owner) {
@@ -260,7 +261,7 @@ export class RecordingController {
 
   /** Tries again what only waited for its owner to sign in. The first failure ends it. */
   async #recover(owner: string) {
-    await this.#settle()
+    while (this.#operation) await this.#operation
     for (const { id } of this.pending.filter(({ authRequired }) => authRequired)) {
       if (this.phase !== 'idle' || this.session?.owner !== owner) return
       if (this.#recoveryAttempts.has(id) || !this.#canRetry(id)) continue
@@ -275,9 +276,13 @@ export class RecordingController {
 
   /** Reads anew which recordings wait. */
   async refresh() {
+    this.#newestRefresh += 1
+    const own = this.#newestRefresh
     const owner = this.session?.owner
     const pending = owner === undefined ? [] : await this.#options.engine.pending(owner)
-    if (this.session?.owner === owner) this.pending = pending.filter(({ id }) => id !== this.active?.id)
+    // An older look at the folders may still have seen what is gone by now.
+    if (own === this.#newestRefresh && this.session?.owner === owner)
+      this.pending = pending.filter(({ id }) => id !== this.active?.id)
     this.#options.changed()
   }
 
@@ -310,17 +315,12 @@ export class RecordingController {
   /** Resolves when the app may end: what runs is stopped and kept on this computer, an upload is finished. */
   async shutdown() {
     this.shuttingDown = true
-    await this.#settle()
+    while (this.#operation) await this.#operation
     const kept = this.provisional ? null : this.active
     await this.stop({ upload: false })
     await this.#retry?.catch(() => {})
     if (kept)
       await this.#options.engine.failed(kept.id, t('Recording needs attention. Local files retained.'))
-  }
-
-  /** Resolves when nothing runs any more that others must wait for. */
-  async #settle() {
-    while (this.#operation) await this.#operation
   }
 
   #run(work: () => Promise<void>, recording = this.active): Promise<void> {

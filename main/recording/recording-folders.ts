@@ -110,6 +110,10 @@ export function createRecordingFolders({
       const folder = directory(recording.id)
       if (await exists(join(folder, 'countdown.json')))
         throw new Error('Countdown recording is not confirmed')
+      // Thrown away since it was listed: nothing of it may be sent any more.
+      if ((await exists(join(folder, 'canceled.json'))) || !(await exists(folder)))
+        throw new Error(t('Pending recording unavailable.'))
+      if (await exists(join(folder, 'uploaded.json'))) return
       await sync(folder, recording)
       await uploaded(recording.id)
     },
