@@ -10,26 +10,16 @@ import { setLocale } from './texts.ts'
  * the menus as they were left; on a new computer it is the system's.
  */
 export function followLanguage({ electron: { app }, messages, file }: Program) {
-  const path = join(app.getPath('userData'), 'app-language.json')
-  const remembered = createStateFile(path)
+  const remembered = createStateFile(join(app.getPath('userData'), 'app-language.json'))
 
   function speak(code: LocaleCode) {
     setLocale(code, JSON.parse(readFileSync(file(`assets/locales/${code}.json`), 'utf8')))
   }
 
-  speak(resolveLocale(readLanguage(path), app.getPreferredSystemLanguages()))
+  speak(resolveLocale(remembered.readAtOnce(), app.getPreferredSystemLanguages()))
   messages.answer('app-locale', async (locale) => {
     if (!isLocaleCode(locale)) throw new Error('Invalid app locale')
     speak(locale)
     await remembered.write(locale)
   })
-}
-
-/** Read at once: the menus are made right after it. */
-function readLanguage(path: string): unknown {
-  try {
-    return JSON.parse(readFileSync(path, 'utf8'))
-  } catch {
-    return undefined
-  }
 }

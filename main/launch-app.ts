@@ -5,12 +5,15 @@ import type { BuildSettings } from '#common/build-settings.ts'
 import { findAddresses } from './addresses.ts'
 import { appIdentity } from './app-identity.ts'
 import { createMainWindow } from './main-window.ts'
+import { createNotificationPreference } from './notices/notification-preference.ts'
 import { createOutsideLinks } from './outside-links.ts'
 import type { Electron } from './program.ts'
 import { missingEquipment } from './recording/missing-equipment.ts'
 import type { RecordingEquipment } from './recording/recording-equipment.ts'
 import { refusal } from './refusals.ts'
 import { startApp } from './start-app.ts'
+import { createStateFile } from './state-file.ts'
+import { hasUpdateFeed, type UpdateService } from './updater.ts'
 import { createWindowMessages } from './window-messages.ts'
 
 export type Surroundings = {
@@ -19,12 +22,14 @@ export type Surroundings = {
   settings: BuildSettings
   /** What meetings are recorded with. */
   equipment?: RecordingEquipment
+  /** Made only in builds that have a feed of newer versions. */
+  createUpdateService?: () => UpdateService
 }
 
 /** What must happen before the runtime is ready: who the app is, and whether it runs already. */
 export function launchApp(
   electron: Electron,
-  { env, platform, settings, equipment = missingEquipment(platform) }: Surroundings,
+  { env, platform, settings, equipment = missingEquipment(platform), createUpdateService }: Surroundings,
 ) {
   const { app } = electron
   const { isPackaged } = app
@@ -61,6 +66,10 @@ export function launchApp(
 
   const messages = createWindowMessages<DesktopChannels>({ ...electron, page: mainWindow.page, refusal })
 
+  const notificationPreference = createNotificationPreference(
+    createStateFile(join(userData, 'notification-preferences.json')),
+  )
+
   app.on('second-instance', () => mainWindow.bringToFront())
   app.on('window-all-closed', () => {
     if (platform !== 'darwin') app.quit()
@@ -68,7 +77,18 @@ export function launchApp(
   app
     .whenReady()
     .then(() =>
-      startApp({ electron, platform, addresses, file, mainWindow, messages, outsideLinks, equipment }),
+      startApp({
+        electron,
+        platform,
+        addresses,
+        file,
+        mainWindow,
+        messages,
+        outsideLinks,
+        equipment,
+        notificationPreference,
+        updateService: createUpdateService && hasUpdateFeed(app) ? createUpdateService() : undefined,
+      }),
     )
     .catch((error) => {
       console.error('Tandelo could not start.', error)

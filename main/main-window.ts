@@ -71,6 +71,8 @@ export function createMainWindow({
     /** The page in the window, while there is one. */
     page: () => window?.webContents,
     show,
+    /** The user looks at the window, as far as one can tell. */
+    isInFront: () => !!window && window.isFocused() && window.isVisible() && !window.isMinimized(),
     /** Shows the window in front of other apps too. */
     bringToFront() {
       if (!window) return

@@ -1,8 +1,10 @@
 import type { DesktopChannels } from '#bridge/contract.ts'
 import type { Addresses } from './addresses.ts'
 import type { MainWindow } from './main-window.ts'
+import type { NotificationPreference } from './notices/notification-preference.ts'
 import type { OutsideLinks } from './outside-links.ts'
 import type { RecordingEquipment } from './recording/recording-equipment.ts'
+import type { UpdateService } from './updater.ts'
 import type { WindowMessages } from './window-messages.ts'
 
 export type Electron = typeof import('electron')
@@ -19,4 +21,8 @@ export type Program = {
   messages: WindowMessages<DesktopChannels>
   outsideLinks: OutsideLinks
   equipment: RecordingEquipment
+  /** Whether the user wants to be notified, of messages and meetings alike. */
+  notificationPreference: NotificationPreference
+  /** Missing in builds that can't update themselves. */
+  updateService?: UpdateService
 }

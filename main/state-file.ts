@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { readFile, rename, writeFile } from 'node:fs/promises'
 
 /**
@@ -19,6 +20,14 @@ export function createStateFile(path: string) {
         throw error
       }
       return JSON.parse(text)
+    },
+    /** What the start of the app can't wait for. Undefined, too, when it can't be read. */
+    readAtOnce(): unknown {
+      try {
+        return JSON.parse(readFileSync(path, 'utf8'))
+      } catch {
+        return undefined
+      }
     },
     write(value: unknown): Promise<void> {
       const text = JSON.stringify(value)

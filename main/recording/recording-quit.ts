@@ -38,7 +38,8 @@ export function holdQuit({
   const isRecordingSafe = () => phase !== 'held' && controller.phase === 'idle' && !controller.active
 
   app.on('before-quit', (event: Event) => {
-    if (phase === 'quitting') return
+    // The updater keeps the app open when its installer couldn't start.
+    if (phase === 'quitting' || event.defaultPrevented) return
     if (isRecordingSafe()) return letGo()
     event.preventDefault()
     if (phase === 'held') return
