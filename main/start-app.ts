@@ -2,6 +2,7 @@ import { followLanguage } from './app-language.ts'
 import { serveBrowserSignIn } from './browser-sign-in.ts'
 import { registerLoginItemOnce } from './login-item.ts'
 import { settleOnMac } from './mac-app.ts'
+import { registerMessageNotifications } from './notices/message-notifications.ts'
 import type { Program } from './program.ts'
 import { createRecordingTray } from './recording/recording-tray.ts'
 
@@ -16,6 +17,7 @@ export function startApp(program: Program) {
   serveBrowserSignIn(program)
   messages.answer('config', () => ({ apiUrl: addresses.apiUrl, version: app.getVersion() }))
   messages.answer('open-external', outsideLinks.open)
+  registerMessageNotifications(program)
   createRecordingTray(program, { ready() {} })
 
   mainWindow.open()

@@ -4,10 +4,13 @@ import { asElectron, type MembersOf } from './stand-in.ts'
 /** A PNG image, as windows, tray and menus take it. */
 class NativeImage implements MembersOf<Electron.NativeImage> {
   readonly #png: Buffer
+  /** As the app wants it; the picture itself stays as it was. */
+  readonly #size: Electron.Size | undefined
   isMacTemplateImage = false
 
-  constructor(png: Buffer) {
+  constructor(png: Buffer, size?: Electron.Size) {
     this.#png = png
+    this.#size = size
   }
 
   isEmpty() {
@@ -17,7 +20,11 @@ class NativeImage implements MembersOf<Electron.NativeImage> {
   getSize() {
     return this.isEmpty()
       ? { width: 0, height: 0 }
-      : { width: this.#png.readUInt32BE(16), height: this.#png.readUInt32BE(20) }
+      : (this.#size ?? { width: this.#png.readUInt32BE(16), height: this.#png.readUInt32BE(20) })
+  }
+
+  resize({ width = this.getSize().width, height = this.getSize().height }: Electron.ResizeOptions) {
+    return asElectron<Electron.NativeImage>(new NativeImage(this.#png, { width, height }))
   }
 
   toPNG() {

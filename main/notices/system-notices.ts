@@ -12,6 +12,7 @@ export function createSystemNotices({ Notification }: Pick<Electron, 'Notificati
       options: NotificationConstructorOptions,
       { choose, failed }: { choose: () => void; failed?: (error: string) => void },
     ) {
+      if (!Notification.isSupported()) return
       const notice = new Notification(options)
       const forget = () => shown.delete(notice)
       const follow = () => {
