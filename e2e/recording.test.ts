@@ -25,12 +25,13 @@ test('the page records, and the app ends only when the recording has arrived', a
   expect(await call('recordingCommand', 'pause')).toMatchObject({ phase: 'paused' })
   service.next('POST /recordings', { hold: true })
   void call('recordingCommand', 'stop').catch(() => {})
-  await expect.poll(() => call('recordingState')).toMatchObject({ phase: 'uploading' })
+  const uploads = () =>
+    service.requests().filter(({ method, path }) => method === 'POST' && path.endsWith('/recordings'))
+  await expect.poll(uploads).toHaveLength(1)
+  expect(await call('recordingState')).toMatchObject({ phase: 'uploading' })
   await app.quit()
   expect(await app.windows()).toHaveLength(1)
   service.release()
   expect(await app.waitForExit()).toMatchObject({ code: 0 })
-  expect(
-    service.requests().filter(({ method, path }) => method === 'POST' && path.endsWith('/recordings')),
-  ).toMatchObject([{ status: 200 }])
+  expect(uploads()).toMatchObject([{ status: 200 }])
 })

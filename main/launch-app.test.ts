@@ -32,6 +32,7 @@ async function launch({
     isPackaged,
     getPath: () => folder,
     getAppPath: () => program,
+    getVersion: () => '1.0.0',
     getPreferredSystemLanguages: () => ['sr-RS', 'de-AT'],
     requestSingleInstanceLock: () => isFirst,
     whenReady: () => Promise.resolve(),

@@ -1,7 +1,11 @@
 import { join } from 'node:path'
 import { systemClock } from '../clock.ts'
+import { showAppNotice } from '../notices/app-notice.ts'
+import { MeetingNotifications } from '../notices/meeting-notifications.ts'
 import type { Program } from '../program.ts'
 import { subscribeLocale, t } from '../texts.ts'
+import { serveUpdates } from '../update-bridge.ts'
+import { createUpdater } from '../updater.ts'
 import { noteCaptureStatus } from './capture-status.ts'
 import { createLiveMeetingRequests } from './live-meeting-requests.ts'
 import { createMeetingEnd } from './meeting-end.ts'
@@ -9,6 +13,7 @@ import { createRecordFromWeb } from './record-from-web.ts'
 import { RecordingAuthRequests } from './recording-auth-requests.ts'
 import { serveRecording } from './recording-bridge.ts'
 import { RecordingController } from './recording-controller.ts'
+import { createRecordingDisplay } from './recording-display.ts'
 import { createRecordingFolders } from './recording-folders.ts'
 import type { RecordingParts } from './recording-parts.ts'
 import { holdQuit } from './recording-quit.ts'
@@ -57,7 +62,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
         equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials }),
     }),
     recordingCredentials,
-    onLiveChanged: showLiveMeeting,
+    onLiveChanged: () => display.updateLiveMeeting(),
     onAudioLevel: (level) => overlay.audioLevel(level),
     onVideoStopped: update,
     onCaptureStatus(status) {
@@ -97,7 +102,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
       mainWindow.show()
       messages.push('recording-navigate', target)
     },
-    isInstalling: () => false,
+    isInstalling: () => updater.state().installing,
   }
   const starting = createStart(parts)
   const meetingEnd = createMeetingEnd(parts, () => commands.run('stop'))
@@ -112,24 +117,18 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     endPromptReady: meetingEnd.promptIsShown,
   })
 
+  const notifications = new MeetingNotifications((notice) => showAppNotice(program, notice), program)
+  // Before the quit is held: whether the app stays open for want of an installer is the updater's to say.
+  const updater = createUpdater(update, program)
+  const isRecording = () => state.preparing || controller.phase !== 'idle' || controller.active !== null
+  const display = createRecordingDisplay(program, parts, {
+    overlay,
+    notifications,
+    meetingEnd,
+    updateSnapshot: serveUpdates(program, updater, isRecording),
+  })
   function update() {
-    if (state.quitting) return
-    const { phase, session, error } = controller
-    if (phase === 'starting' || error || state.notesSignpost?.owner !== session?.owner)
-      meetingEnd.dropSignpost()
-    if (phase !== 'recording' && phase !== 'paused') meetingEnd.clearPrompt()
-    overlay.update()
-    messages.push('recording-state', recordingSnapshot(parts))
-  }
-
-  let liveSignal = ''
-  function showLiveMeeting() {
-    overlay.update()
-    const { id, state: { enabled, status } = {} } = engine.liveMeeting ?? {}
-    const signal = [id, enabled, status].join()
-    if (signal === liveSignal) return
-    liveSignal = signal
-    messages.push('recording-state', recordingSnapshot(parts))
+    display.update()
   }
 
   const endings = [
@@ -139,6 +138,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     meetingEnd.clearPrompt,
     meetingEnd.dropSignpost,
     overlay.destroy,
+    () => notifications.clear(),
     // A source that was chosen, but never recorded.
     engine.audioOnly,
   ]
@@ -156,9 +156,16 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     commands,
     live,
     authRequests,
-    setSession: createSessionHandover(parts, { fetch, switchOwner: async () => {}, ready }),
+    setSession: createSessionHandover(parts, {
+      fetch,
+      switchOwner: (owner) => notifications.setOwner(owner),
+      ready,
+    }),
   })
   update()
 
-  return { isQuitting: quit.isQuitting, recordFromWeb: createRecordFromWeb(program, parts, { starting }) }
+  return {
+    isQuitting: () => quit.isQuitting() || updater.isRestarting(),
+    recordFromWeb: createRecordFromWeb(program, parts, { starting }),
+  }
 }

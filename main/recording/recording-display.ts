@@ -1,0 +1,68 @@
+import type { UpdateSnapshot } from '#bridge/contract.ts'
+import type { MeetingNotifications } from '../notices/meeting-notifications.ts'
+import type { Program } from '../program.ts'
+import type { MeetingEnd } from './meeting-end.ts'
+import type { RecordingOverlay } from './recording-overlay.ts'
+import type { RecordingParts } from './recording-parts.ts'
+import { recordingSnapshot } from './recording-snapshot.ts'
+
+/** Shows the state of recording wherever it can be seen. */
+export function createRecordingDisplay(
+  { messages }: Pick<Program, 'messages'>,
+  parts: RecordingParts,
+  {
+    overlay,
+    notifications,
+    meetingEnd,
+    updateSnapshot,
+  }: {
+    overlay: RecordingOverlay
+    notifications: MeetingNotifications
+    meetingEnd: MeetingEnd
+    updateSnapshot: () => UpdateSnapshot
+  },
+) {
+  const { state, controller, engine, navigate } = parts
+  let liveSignal = ''
+
+  const pushState = () => messages.push('recording-state', recordingSnapshot(parts))
+
+  /** What was true of the recording before may not be true of the next. */
+  function dropOutdated() {
+    const { phase, session, error } = controller
+    if (phase === 'starting' || error || state.notesSignpost?.owner !== session?.owner)
+      meetingEnd.dropSignpost()
+    if (phase !== 'recording' && phase !== 'paused') meetingEnd.clearPrompt()
+  }
+
+  function tellOfPending() {
+    // While the account changes, these may still be the other user's.
+    if (controller.phase !== 'idle' || notifications.owner !== controller.session?.owner) return
+    const items = controller.pending.map(({ id, title, failureAt, started_at }) => ({
+      id,
+      title,
+      event_key: `local:${id}:${failureAt || started_at || 'interrupted'}`,
+    }))
+    notifications.failed(items, (id) => navigate({ page: 'meetings', id }))
+  }
+
+  return {
+    update() {
+      if (state.quitting) return
+      dropOutdated()
+      tellOfPending()
+      overlay.update()
+      pushState()
+      messages.push('desktop-update-state', updateSnapshot())
+    },
+    /** The transcript changes all the time; the page only hears of what it shows. */
+    updateLiveMeeting() {
+      overlay.update()
+      const { id, state: { enabled, status } = {} } = engine.liveMeeting ?? {}
+      const signal = [id, enabled, status].join()
+      if (signal === liveSignal) return
+      liveSignal = signal
+      pushState()
+    },
+  }
+}
