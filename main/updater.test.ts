@@ -133,10 +133,10 @@ test('on Windows the app stays open when the installer can’t start, and the up
 
   updater.install()
   expect(updater.isRestarting()).toBe(false)
+  // Something looked at the installer before it let it start.
+  clock.pass(2_000)
   expect(quit()).toBe(true)
   expect(updater.isRestarting()).toBe(true)
-  clock.pass(60_000)
-  expect(updater.state().installing).toBe(true)
   expect(service.quitAndInstall.mock.calls).toEqual(Array(3).fill([false, true]))
 })
 

@@ -60,6 +60,7 @@ export function createUpdater(
   }
   /** The downloaded installer or package. */
   let packageFile = ''
+  let hasInstallerFailed = false
   let isRestarting = false
   let stopWaiting = () => {}
 
@@ -95,15 +96,16 @@ export function createUpdater(
       state.ready = false
       return fail()
     }
+    hasInstallerFailed = false
     change({ installing: true, failed: false, label: 'Restarting to Update…' })
-    // After an installer that couldn't start, the service ignores the next attempt without a word. A Mac, however,
-    // takes its time: it checks the package first.
-    if (platform !== 'darwin') stopWaiting = clock.after(installerPatience, fail)
     try {
       service.quitAndInstall(false, true)
     } catch {
-      fail()
+      return fail()
     }
+    // After an installer that couldn't start, the service ignores the next attempt without a word. A Mac, however,
+    // takes its time: it checks the package first.
+    if (state.installing && platform !== 'darwin') stopWaiting = clock.after(installerPatience, fail)
   }
 
   function follow(service: UpdateService) {
@@ -147,14 +149,17 @@ export function createUpdater(
         label: 'Restart to Update ({{v0}})',
       })
     })
-    service.on('error', fail)
+    service.on('error', () => {
+      hasInstallerFailed ||= state.installing
+      fail()
+    })
 
     // On Windows the app quits even when the installer couldn't start. It then stays, as nothing would come after it.
     let staysOpen = false
     electron.autoUpdater.on('before-quit-for-update', () => {
       stopWaiting()
-      isRestarting = state.installing || platform === 'darwin'
-      staysOpen = !isRestarting
+      staysOpen = hasInstallerFailed && platform !== 'darwin'
+      isRestarting = !staysOpen
     })
     app.on('before-quit', (event) => {
       if (staysOpen) event.preventDefault()

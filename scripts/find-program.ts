@@ -15,12 +15,14 @@ const places = {
   ffmpeg: { setting: 'TANDELO_FFMPEG', names: ['ffmpeg'], known: [] },
 } satisfies Record<string, { setting: string; names: string[]; known: string[] }>
 
+// Known from the start: what stands in for Electron may pass for another system later on.
+const suffix = process.platform === 'win32' ? '.exe' : ''
+
 /** Finds an installed program: the one the setting names, else the first on PATH or in a well-known place. */
 export function findProgram(program: keyof typeof places, env: NodeJS.ProcessEnv = process.env) {
   const { setting, names, known } = places[program]
   const chosen = env[setting]
   if (chosen) return isExecutable(chosen) ? chosen : undefined
-  const suffix = process.platform === 'win32' ? '.exe' : ''
   const onPath = (env.PATH ?? '')
     .split(delimiter)
     .filter(Boolean)

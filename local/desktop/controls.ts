@@ -28,6 +28,11 @@ export const controls = {
       .all()
       .find((window) => window.id === id)
       ?.close(),
+  minimizeWindow: (id: number) =>
+    windows
+      .all()
+      .find((window) => window.id === id)
+      ?.minimize(),
   menus: () => readMenu(Menu.getApplicationMenu()),
   clickMenu: (path: string[]) => clickMenuItem(Menu.getApplicationMenu(), path),
   trays: () => [...trays].map(({ title, toolTip, menu }) => ({ title, toolTip, menu: readMenu(menu) })),

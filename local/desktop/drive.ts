@@ -17,6 +17,7 @@ export type LaunchOptions = {
   home?: string
   packaged?: boolean
   mac?: boolean
+  windows?: boolean
 }
 
 export type Desktop = Awaited<ReturnType<typeof launchDesktop>>
@@ -84,12 +85,13 @@ export async function until<Found>(
   throw new Error(`The desktop app showed no ${what} within ${limit / 1000} s.`)
 }
 
-function startProcess({ main, args = [], env, home, packaged, mac }: LaunchOptions) {
+function startProcess({ main, args = [], env, home, packaged, mac, windows }: LaunchOptions) {
   const options = [
     ...['--headless', '--driven', `--home=${home}`],
     ...(main ? [`--main=${main}`] : []),
     ...(packaged ? ['--packaged'] : []),
     ...(mac ? ['--mac'] : []),
+    ...(windows ? ['--windows'] : []),
   ]
   const child = spawn(
     process.execPath,

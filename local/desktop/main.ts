@@ -17,7 +17,8 @@ if (options.packaged)
   Object.defineProperty(process, 'resourcesPath', {
     value: process.env.RESOURCES ?? dirname(app.getAppPath()),
   })
-if (options.mac) Object.defineProperty(process, 'platform', { value: 'darwin' })
+const platform = options.mac ? 'darwin' : options.windows ? 'win32' : process.platform
+Object.defineProperty(process, 'platform', { value: platform })
 process.argv = [process.execPath, ...(app.isPackaged ? [] : [app.getAppPath()]), ...options.appArguments]
 
 // The process lives until the app quits, even while nothing happens.

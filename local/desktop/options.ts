@@ -18,6 +18,8 @@ const { values, positionals } = parseArgs({
     packaged: { type: 'boolean', default: false },
     /** Lets the app believe that it runs on a Mac. */
     mac: { type: 'boolean', default: false },
+    /** Or on Windows. */
+    windows: { type: 'boolean', default: false },
     /** A test drives this process: see `drive.ts`. */
     driven: { type: 'boolean', default: false },
   },
