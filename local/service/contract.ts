@@ -59,6 +59,11 @@ export type Interference = {
   body?: unknown
   /** Cuts the connection: before the service sees the request, or after it did all that was asked. */
   drop?: 'request' | 'answer'
+  /**
+   * Leaves the client waiting for ever, on an open connection: before the service sees the request, after it did all
+   * that was asked, or in the middle of its answer.
+   */
+  silence?: 'request' | 'answer' | 'half'
 }
 
 /** "POST /bots/:bot/messages": the end of the path without its query. Without a method any will do. */

@@ -16,8 +16,8 @@ function ask(path: string, init: RequestInit = {}) {
   })
 }
 
-const createBot = (id: string) =>
-  ask('/bots', { method: 'POST', body: JSON.stringify({ id, name: 'Scout', assignment: '' }) })
+const createBot = (id: string, signal?: AbortSignal) =>
+  ask('/bots', { method: 'POST', signal, body: JSON.stringify({ id, name: 'Scout', assignment: '' }) })
 
 test('the next answers can be spoiled, in the order that was asked for', async () => {
   service.next('GET /config', { status: 503 }, 2)
@@ -47,6 +47,26 @@ test('a connection is cut before the service acts, or after', async () => {
     [expect.objectContaining({ id: lost }), undefined],
     [expect.objectContaining({ id: kept }), undefined],
   ])
+})
+
+test('a client is left waiting: before the service acts, after, or in the middle of the answer', async () => {
+  const kinds = ['request', 'answer', 'half'] as const
+  const ids = kinds.map(() => crypto.randomUUID())
+  const heard: string[] = []
+  for (const [index, silence] of kinds.entries()) {
+    service.next('POST /bots', { silence })
+    const leaving = new AbortController()
+    const answer = createBot(ids[index] ?? '', leaving.signal).then((response) => {
+      heard.push(silence)
+      return response.text()
+    })
+    await expect.poll(() => service.requests().length).toBe(index + 1)
+    if (silence === 'half') await expect.poll(() => heard).toEqual(['half'])
+    leaving.abort(new Error('Waited long enough'))
+    await expect(answer).rejects.toThrow('Waited long enough')
+  }
+  const created = () => service.world.accountOf('anna@example.com').bots.map(({ id }) => id)
+  await expect.poll(() => ids.map((id) => created().includes(id))).toEqual([false, true, true])
 })
 
 test('a held answer waits for its release, and a rule decides for every request until it is removed', async () => {

@@ -76,7 +76,7 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
         body: await readBody(context.req.raw),
         at: now(),
       }
-      const { status, body, drop } = await meet(request)
+      const { status, body, drop, silence } = await meet(request)
       const cut = () => {
         const { socket } = context.env.incoming
         // A browser repeats a request by itself, unseen by its page, when a connection that it used before ends
@@ -85,6 +85,7 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
         return RESPONSE_ALREADY_SENT
       }
       if (drop === 'request') return cut()
+      if (silence === 'request') return RESPONSE_ALREADY_SENT
       if (status !== undefined || body !== undefined) {
         request.status = status ?? 200
         const content = body ?? { detail: 'The service is not available right now.' }
@@ -97,6 +98,11 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
         context.res = cut()
         return
       }
+      if (silence === 'answer') {
+        context.res = RESPONSE_ALREADY_SENT
+        return
+      }
+      if (silence === 'half') context.res = await halfOf(context.res)
       request.status = context.res.status
     }
   }
@@ -110,8 +116,8 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
       headers: Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, String(value)])),
       at: now(),
     }
-    const { status, drop } = await meet(request)
-    if (status !== undefined || drop) return false
+    const { status, drop, silence } = await meet(request)
+    if (status !== undefined || drop || silence) return false
     request.status = 101
     return true
   }
@@ -133,6 +139,16 @@ export function matchPattern(pattern: RequestPattern) {
       )
     )
   }
+}
+
+/** The first half of an answer, whose end never comes. */
+async function halfOf(answer: Response) {
+  const bytes = new Uint8Array(await answer.arrayBuffer())
+  const body = new ReadableStream({
+    start: (stream) => stream.enqueue(bytes.subarray(0, Math.ceil(bytes.length / 2))),
+  })
+  const { status, headers } = answer
+  return new Response(body, { status, headers })
 }
 
 async function readBody(request: Request): Promise<unknown> {
