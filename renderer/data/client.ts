@@ -25,6 +25,7 @@ export const {
   chatTransport,
   fileUploadTransport,
   workerTransport,
+  isRuntimeReachable,
   apiBase,
   runtimeUrl,
   serviceAddresses,

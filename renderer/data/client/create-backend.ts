@@ -1,9 +1,21 @@
-import { GoTrueClient as AuthClient } from '@supabase/auth-js'
+import { GoTrueClient } from '@supabase/auth-js'
 import type { RealtimeClient } from '@supabase/realtime-js'
 import type { Fetch } from './backend-fetch.ts'
 
+/** The original answers everybody with a failed renewal for a minute, also when the service is back. */
+class AuthClient extends GoTrueClient {
+  forgetFailure() {
+    this.lastRefreshFailure = null
+  }
+}
+
 /** The hosted backend: who is signed in, and live rows, whose client comes with the first use. */
-export type Backend = { auth: AuthClient; realtime: () => Promise<RealtimeClient> }
+export type Backend = {
+  auth: GoTrueClient
+  /** Lets the next reader of an expired session renew it, however lately that failed. */
+  renewAgain: () => void
+  realtime: () => Promise<RealtimeClient>
+}
 
 export function createBackend(
   address: string,
@@ -23,6 +35,7 @@ export function createBackend(
   let realtime: Promise<RealtimeClient> | undefined
   return {
     auth,
+    renewAgain: () => auth.forgetFailure(),
     realtime() {
       realtime ??= import('@supabase/realtime-js').then(
         ({ RealtimeClient }) =>

@@ -4,7 +4,7 @@ import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
 import { createBackend } from './create-backend.ts'
 import { createClient } from './create-client.ts'
 
-type Answer = (url: string, init: RequestInit) => Response | undefined
+type Answer = (url: string, init: RequestInit) => Response | Promise<Response> | undefined
 
 const json = (body: unknown, status = 200) => Response.json(body, { status })
 const unreachable = () => {
@@ -85,6 +85,7 @@ async function outlast<Result>(work: Promise<Result>) {
 }
 
 afterEach(() => {
+  vi.restoreAllMocks()
   vi.useRealTimers()
   localStorage.clear()
 })
@@ -100,6 +101,14 @@ test('starts once for all callers, and anew after a failure', async () => {
   isOut = false
   expect(await initialize()).toBeNull()
   expect(requests.map(({ url }) => url)).toEqual(['http://api/config', 'http://api/config'])
+})
+
+test('takes a web page in place of the configuration for an outage', async () => {
+  const { initialize } = startClient({ answer: () => new Response('<!doctype html>') })
+  await expect(initialize()).rejects.toMatchObject({
+    name: 'NetworkError',
+    message: BACKEND_CONNECTION_ERROR,
+  })
 })
 
 test('tells the user of the web app what is wrong, and the desktop’s recovery what the platform said', async () => {
@@ -132,11 +141,30 @@ test.each<[string, () => Response]>([
   expect(error).not.toHaveProperty('status')
   expect(storedSession()).toContain('refresh-ada')
 
+  // Longer than the auth client tries by itself.
+  await vi.advanceTimersByTimeAsync(45_000)
   isOut = false
-  await vi.advanceTimersByTimeAsync(60_000)
   expect(await outlast(initialize())).toMatchObject({ value: { access_token: 'renewed' } })
   // Two of them would renew one session against each other.
   expect(createBackend).toHaveBeenCalledOnce()
+})
+
+test('goes on at once after an outage that outlasted the session', async () => {
+  vi.useFakeTimers()
+  let isOut = true
+  const { initialize, requestApi } = startClient({
+    session: sessionOf('ada'),
+    answer: (url) => (url.includes('/token') ? (isOut ? unreachable() : json(sessionOf('ada'))) : undefined),
+  })
+  await initialize()
+  vi.setSystemTime(Date.now() + 7_200_000)
+  const reading = outlast(requestApi('/bots'))
+  expect((await reading).error).toMatchObject({ message: BACKEND_CONNECTION_ERROR })
+  isOut = false
+  const back = requestApi('/bots')
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await back).toMatchObject({ url: 'http://api/bots' })
 })
 
 test('starts signed out when the auth service refuses the session', async () => {
@@ -265,6 +293,36 @@ test.each<[string, Answer, { message: string; status?: number }]>([
     ...expected,
   })
   expect('status' in (error as object)).toBe('status' in expected)
+})
+
+test.each([
+  ['renews the session', '/token', BACKEND_CONNECTION_ERROR],
+  ['is read', '/bots', 'The backend took too long to respond.'],
+])('waits for no answer for ever: one that %s', async (_, hanging, message) => {
+  vi.useFakeTimers()
+  // Real limits of the platform don't follow a faked clock.
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((limit) => {
+    const controller = new AbortController()
+    setTimeout(() => controller.abort(new DOMException('signal timed out', 'TimeoutError')), limit)
+    return controller.signal
+  })
+  let isHanging = true
+  const { initialize, requestApi } = startClient({
+    session: sessionOf('ada'),
+    answer(url, { signal }) {
+      if (!url.includes(hanging) || !isHanging)
+        return url.includes('/token') ? json(sessionOf('ada')) : undefined
+      return new Promise<Response>((_resolve, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason))
+      })
+    },
+  })
+  await initialize()
+  vi.setSystemTime(Date.now() + 7_200_000)
+  const { error } = await outlast(requestApi('/bots'))
+  expect(error).toMatchObject({ message })
+  isHanging = false
+  expect(await outlast(requestApi('/bots'))).toMatchObject({ value: { url: 'http://api/bots' } })
 })
 
 test('lets a later success be recognised as the recovery of a failed read', async () => {

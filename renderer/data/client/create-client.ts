@@ -4,6 +4,7 @@ import { AnswerError, statusOf } from '#common/answer-error.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
 import { createRecordingAuthBridge } from '../recording-auth.ts'
 import { t } from '../texts.ts'
+import { isLate, lateError, timeLimits, within } from '../time-limits.ts'
 import { ApiRequestError } from './api-request-error.ts'
 import { connectionError, createAuthFetch, createBackendFetch, type Fetch } from './backend-fetch.ts'
 import type { Backend } from './create-backend.ts'
@@ -15,7 +16,12 @@ import {
 } from './service-addresses.ts'
 
 /** How delivery, uploads and live views reach the agent runtime and the upload service. */
-export type Transport = { base: string; fetch: Fetch }
+export type Transport = {
+  base: string
+  fetch: Fetch
+  /** Resolves once a request can really leave, with a token that holds. Without it, any time will do. */
+  ready?: () => Promise<unknown>
+}
 
 export type SessionListener = (session: Session | null) => unknown
 
@@ -29,10 +35,17 @@ export type ClientOptions = {
 }
 
 const configTimeout = 15_000
+/** Its answer is as large as the file. */
+const isDownload = (path: string) => path.startsWith('/files/download?')
 
 /** The page's one way to the services: where they are, who is signed in, and every request to them. */
 export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOptions) {
-  const backendFetch = createBackendFetch(fetch)
+  /** Origins whose last request came to nothing. */
+  const silent = new Set<string>()
+  const backendFetch = createBackendFetch(fetch, (origin, isWorking) => {
+    if (isWorking) silent.delete(origin)
+    else silent.add(origin)
+  })
   const conditionalHistory = createConditionalHistory()
   const recoveryListeners = new Set<(requestKey: string, attempt: number) => void>()
   const sessionListeners = new Set<SessionListener>()
@@ -45,11 +58,14 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
 
   async function readConfig(api: string) {
     // On the desktop the platform's own errors decide whether the start is tried again.
-    const answer = desktop
-      ? await fetch(`${api}/config`, { signal: AbortSignal.timeout(configTimeout) })
-      : await backendFetch(`${api}/config`)
+    const send = desktop ? fetch : backendFetch
+    const answer = await send(`${api}/config`, { signal: AbortSignal.timeout(configTimeout) })
     if (!answer.ok) throw new AnswerError(t('Backend is not ready'), answer.status)
-    return readServiceAddresses(api, await answer.json())
+    // A network that wants a login first answers with a page of its own.
+    const config = await answer.json().catch((error: unknown) => {
+      throw error instanceof SyntaxError ? connectionError(error) : error
+    })
+    return readServiceAddresses(api, config)
   }
 
   async function start() {
@@ -108,14 +124,17 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     return backend
   }
 
-  /** The current session; null when signed out. */
+  /** The current session; null when signed out. A token that still holds is used while its renewal hangs. */
   async function readSession() {
-    return currentSession(await supabase().auth.getSession())
-  }
-
-  /** A sign-in in another tab is told before its session can be read from the storage that the tabs share. */
-  function currentSession(read: SessionRead) {
-    return sessionIn(read) ?? session
+    const { auth, renewAgain } = supabase()
+    const holds = session?.expires_at !== undefined && session.expires_at * 1000 > Date.now()
+    if (!holds) renewAgain()
+    const read = await within(timeLimits.session, auth.getSession().then(sessionIn), () => {
+      if (holds) return session
+      throw connectionError()
+    })
+    // A sign-in in another tab is told before its session can be read from the storage that the tabs share.
+    return read ?? session
   }
 
   async function requestApi<Answer = unknown>(
@@ -127,9 +146,8 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     expectedOwner?: string,
   ): Promise<Answer> {
     await initialize()
-    const read = await supabase().auth.getSession()
+    const current = await readSession()
     signal?.throwIfAborted()
-    const current = currentSession(read)
     const owner = current?.user.id
     if (expectedOwner !== undefined && expectedOwner !== owner) throw new Error('Account changed')
 
@@ -137,10 +155,12 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     requestAttempt += 1
     const attempt = requestAttempt
     const requestKey = `${owner ?? ''}:${method}:${path}`
+    const isRead = method === 'GET' && !isDownload(path)
+    const limit = AbortSignal.timeout(isRead ? timeLimits.read : timeLimits.change)
     try {
       const answer = await backendFetch(requestAddress(addresses, history.path, method), {
         method,
-        signal,
+        signal: signal ? AbortSignal.any([signal, limit]) : limit,
         // The browser's cache would hold a read back while an earlier one to the same address hangs.
         cache: 'no-store',
         headers: {
@@ -153,7 +173,8 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
       const json = await readAnswer(answer)
       if (method === 'GET') for (const listener of recoveryListeners) listener(requestKey, attempt)
       return history.accept(json) as Answer
-    } catch (cause) {
+    } catch (caught) {
+      const cause = isLate(caught) ? lateError(caught) : caught
       const message = cause instanceof Error ? cause.message : String(cause)
       throw new ApiRequestError(message, { requestKey, attempt, method, status: statusOf(cause), cause })
     }
@@ -179,20 +200,25 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   /** Sends only while `owner` is signed in. Null when the service has no runtime. */
   function chatTransport(owner: string): Transport | null {
     if (!addresses.runtime) return null
+    async function ready() {
+      try {
+        const current = await readSession()
+        if (current?.user.id !== owner) throw new Error('Account changed')
+        return current
+      } catch (error) {
+        throw asUnsent(error)
+      }
+    }
     return {
       base: addresses.runtime,
-      async fetch(input, init) {
-        let hasLeft = false
-        try {
-          const current = await readSession()
-          if (current?.user.id !== owner) throw new Error('Account changed')
-          hasLeft = true
-          return await sendAs(current, input, init)
-        } catch (error) {
-          throw hasLeft ? error : asUnsent(error)
-        }
-      },
+      ready,
+      fetch: async (input, init) => sendAs(await ready(), input, init),
     }
+  }
+
+  /** Whether a message would arrive now, as far as the page can tell. */
+  function isRuntimeReachable() {
+    return navigator.onLine && !silent.has(new URL(addresses.runtime).origin)
   }
 
   function fileUploadTransport(owner: string): Transport | null {
@@ -218,6 +244,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     chatTransport,
     fileUploadTransport,
     workerTransport,
+    isRuntimeReachable,
     apiBase: () => addresses.api,
     runtimeUrl: () => addresses.runtime,
     serviceAddresses: (): Readonly<ServiceAddresses> => addresses,
@@ -230,7 +257,10 @@ type SessionRead = Awaited<ReturnType<Backend['auth']['getSession']>>
 
 /** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
 async function restoreSession(backend: Backend) {
-  const read = await backend.auth.getSession()
+  backend.renewAgain()
+  const read = await within(timeLimits.session, backend.auth.getSession(), () => {
+    throw connectionError()
+  })
   return isOutage(read.error) ? sessionIn(read) : read.data.session
 }
 

@@ -1,0 +1,33 @@
+import { t } from './texts.ts'
+
+/** How long each kind of wait may last, in milliseconds: a service that never answers must hold nothing up. */
+export const timeLimits = {
+  session: 10_000,
+  read: 30_000,
+  change: 120_000,
+  message: 30_000,
+  preview: 60_000,
+  file: 120_000,
+}
+
+/** What `work` comes to, or `late` when that takes longer than `limit`. */
+export function within<Result>(limit: number, work: Promise<Result>, late: () => Result) {
+  return new Promise<Result>((resolve, reject) => {
+    const timer = setTimeout(() => {
+      try {
+        resolve(late())
+      } catch (error) {
+        reject(error)
+      }
+    }, limit)
+    work.then(resolve, reject).finally(() => clearTimeout(timer))
+  })
+}
+
+/** The platform's own error for an elapsed limit has no words for people. */
+export const isLate = (error: unknown) => error instanceof Error && error.name === 'TimeoutError'
+
+export function lateError(cause?: unknown) {
+  const error = new Error(t('The backend took too long to respond.'), { cause })
+  return Object.assign(error, { name: 'TimeoutError' })
+}
