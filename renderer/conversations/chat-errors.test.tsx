@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import { chatErrorMessage, messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import { mount } from '../mount.test-support.ts'
-import { chatErrorMessage, messageSendErrorMessage, useChatErrorToasts } from './chat-errors.ts'
+import { useChatErrorToasts } from './chat-errors.ts'
 
 const lost = 'Connection lost. Please try again.'
 const unclear = 'Something went wrong. Please try again.'

@@ -3,8 +3,8 @@ import type { Job } from '#common/records/job.ts'
 import type { Run } from '#common/records/run.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { requestPath } from '#common/request-path.ts'
-import type { AppContext } from '#renderer/app/context.ts'
 import { createRetryTimer } from '#renderer/data/retry-timer.ts'
+import type { Context } from './conversations.ts'
 
 export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
 
@@ -25,20 +25,21 @@ export function chatRefreshKind(batch: readonly ThreadEvent[] | null): ChatRefre
  * Keeps the selected bot's messages, runs and jobs fresh: one refresh at a time; what is asked for meanwhile becomes
  * one follow-up, and choosing another conversation supersedes the running one.
  */
-export function createConversationRefresh({ services, get, set, owner, fail }: AppContext) {
-  const { api } = services
+export function createConversationRefresh({ app, set }: Context) {
+  const { api, signal } = app.account
   let flight: { key: string; kind: ChatRefreshKind } | null = null
   let followUp: { id: string; kind: ChatRefreshKind } | null = null
   let refreshHistory: RefreshHistory = async () => undefined
   /** Without them, a conversation that could not be read would look like a new one. The failure has been told. */
   const retries = createRetryTimer(() => {
-    const { selected } = get()
+    const { selected } = app.get()
     if (selected) refreshBot(selected).catch(() => {})
   })
+  signal.addEventListener('abort', () => retries.end())
 
   async function refreshBot(id: string, kind: ChatRefreshKind = 'all'): Promise<void> {
-    const { selected, messageTarget } = get()
-    if (id !== selected) return
+    const { selected, messageTarget } = app.get()
+    if (id !== selected || signal.aborted) return
     const key = `${id}:${messageTarget?.id ?? ''}`
     if (flight?.key === key) {
       followUp = { id, kind: followUpKind(id, kind) }
@@ -46,8 +47,7 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
     }
     const ticket = { key, kind }
     flight = ticket
-    const account = owner()
-    const isCurrent = () => flight === ticket && owner() === account && get().selected === id
+    const isCurrent = () => flight === ticket && !signal.aborted && app.get().selected === id
     try {
       const [history, runs, jobs] = await Promise.all([
         kind === 'jobs' ? undefined : refreshHistory(),
@@ -71,7 +71,7 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
       if (flight === ticket) {
         flight = null
         const next = takeFollowUp()
-        if (next) refreshBot(next.id, next.kind).catch(fail)
+        if (next) refreshBot(next.id, next.kind).catch(app.fail)
       }
     }
   }
@@ -93,17 +93,11 @@ export function createConversationRefresh({ services, get, set, owner, fail }: A
   function openConversation(id: string, refresh: RefreshHistory) {
     refreshHistory = refresh
     retries.end()
-    refreshBot(id).catch(fail)
+    refreshBot(id).catch(app.fail)
     return () => {
       if (refreshHistory === refresh) refreshHistory = async () => undefined
     }
   }
 
-  function reset() {
-    flight = null
-    followUp = null
-    retries.end()
-  }
-
-  return { refreshBot, openConversation, reset }
+  return { refreshBot, openConversation }
 }

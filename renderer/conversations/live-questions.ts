@@ -1,19 +1,21 @@
 import { liveMeetingContent } from '#common/message-text/meeting-links.ts'
 import type { Attachment } from '#common/records/attachment.ts'
 import { requestPath } from '#common/request-path.ts'
-import type { AppContext } from '#renderer/app/context.ts'
-import type { AppState } from '#renderer/app/state.ts'
 import type { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t } from '#renderer/data/texts.ts'
-import { userMessage } from './send.ts'
+import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
+import type { Context } from './conversations.ts'
+import type { ConversationsState } from './state.ts'
+import { userMessage } from './user-message.ts'
 
 type Options = {
+  attachments: AttachmentDrafts
   requestIds: ReturnType<typeof createRequestIds>
   refreshBot: (id: string) => Promise<void>
 }
 
 type LiveQuestion = {
-  live: NonNullable<AppState['liveSelection']>
+  live: NonNullable<ConversationsState['liveSelection']>
   text: string
   draftKey: string
   restoreDraft: () => void
@@ -23,13 +25,12 @@ type LiveQuestion = {
 const timeoutMs = 60_000
 
 /** Asks about the meeting that this computer transcribes right now; goes straight to the service. */
-export function createLiveQuestions(context: AppContext, { requestIds, refreshBot }: Options) {
-  const { attachments, services, set, owner, fail } = context
-  const { api, desktop } = services
+export function createLiveQuestions({ app, services, set }: Context, options: Options) {
+  const { attachments, requestIds, refreshBot } = options
+  const { account, desktop, fail } = app
 
   return async function askLive({ live, text, draftKey, restoreDraft }: LiveQuestion) {
     const { bot, reference } = live
-    const account = owner()
     const content = text.trim() || t('Attached files')
     const drafts = () => attachments.getSnapshot().drafts[draftKey] ?? []
     const files = drafts()
@@ -61,9 +62,10 @@ export function createLiveQuestions(context: AppContext, { requestIds, refreshBo
         attachments: uploaded.map(wireFile),
         transcript_snapshot: { version: 1, text: snapshot?.text ?? '' },
       }
-      await api(requestPath('recordings', reference.id, 'live-question'), 'POST', question, { timeoutMs })
+      await account.api(requestPath('recordings', reference.id, 'live-question'), 'POST', question, {
+        timeoutMs,
+      })
     } catch (error) {
-      if (owner() !== account) return
       set(({ optimisticMessages, liveSelection }) => ({
         sending: false,
         optimisticMessages: optimisticMessages.filter((one) => one.id !== id),
@@ -74,11 +76,10 @@ export function createLiveQuestions(context: AppContext, { requestIds, refreshBo
     }
     // The question is accepted; without the mark the next one only repeats some of the transcript.
     desktop?.liveMeetingSnapshot?.({ ...snapshotRequest, ack: true }).catch(() => {})
-    if (owner() !== account) return
     for (const file of fileIds) attachments.remove(draftKey, file)
     requestIds.settle(bot)
     await refreshBot(bot).catch(fail)
-    if (owner() === account) set({ sending: false })
+    set({ sending: false })
   }
 }
 

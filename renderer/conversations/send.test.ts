@@ -1,8 +1,8 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import type { AppServices } from '#renderer/app/context.ts'
-import { type AppState, initialAccountState } from '#renderer/app/state.ts'
-import { testBot as bot, sessionOf, startTestApp } from '#renderer/shell/app.test-support.ts'
+import type { Surroundings } from '#renderer/app/app.ts'
+import { testBot as bot, startWorkspace } from '#renderer/workspace.test-support.ts'
+import type { Services } from './conversations.ts'
 
 const reply = { id: 'asked before', content: 'Which train?' } as ChatMessage
 const bots = [
@@ -12,11 +12,18 @@ const bots = [
   bot('gone', { hidden: true }),
 ]
 
-/** The application with an outbox that refuses messages to the given bots. */
-function startWriting(change: Partial<AppState> = {}, services: Partial<AppServices> = {}) {
+type Change = Parameters<ReturnType<typeof startWorkspace>['set']>[0]
+
+/** The conversations with an outbox that refuses messages to the given bots. */
+function startWriting(
+  change: Change = {},
+  services: Partial<Services> = {},
+  desktop?: Surroundings['desktop'],
+) {
   const refused = new Set<string>()
   const outbox: { bot: string | undefined; id: string | undefined; body: Record<string, unknown> }[] = []
-  const started = startTestApp({
+  const started = startWorkspace({
+    desktop,
     services: {
       async enqueueMessage(path, body) {
         const recipient = path.split('/')[2] ?? ''
@@ -27,14 +34,14 @@ function startWriting(change: Partial<AppState> = {}, services: Partial<AppServi
       ...services,
     },
   })
-  const { app } = started
-  app.session.acceptSession(sessionOf('user'))
-  app.set({ storedBots: bots, selected: 'ada', ...change })
+  const { conversations, set } = started
+  const { sending, setDraft } = conversations
+  set({ bots, selected: 'ada', ...change })
   const write = async (text: string, key = 'ada') => {
-    app.set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
-    await app.sending.send()
+    setDraft(key, text)
+    await sending.send()
   }
-  return { ...started, outbox, refused, write }
+  return { ...started, outbox, refused, sending, write }
 }
 
 describe('a message to one bot', () => {
@@ -43,11 +50,11 @@ describe('a message to one bot', () => {
     { change: 'the text', again: {}, text: 'Hello!', keepsId: false },
     { change: 'the reply', again: { reply }, text: 'Hello', keepsId: false },
   ])('sent again after a refusal with $change changed', async ({ again, text, keepsId }) => {
-    const { app, outbox, refused, write } = startWriting()
+    const { get, outbox, refused, set, showError, write } = startWriting()
     refused.add('ada')
     await write('Hello')
-    expect(app.services.showError).toHaveBeenCalledWith('Message didn’t send. Please try again.')
-    expect(app.get()).toMatchObject({
+    expect(showError).toHaveBeenCalledWith('Message didn’t send. Please try again.')
+    expect(get()).toMatchObject({
       drafts: { ada: 'Hello' },
       optimisticMessages: [],
       typingSubmission: null,
@@ -55,10 +62,10 @@ describe('a message to one bot', () => {
     })
 
     refused.clear()
-    app.set(again)
+    set(again)
     await write(text)
     expect(outbox[0]?.id === outbox[1]?.id).toBe(keepsId)
-    expect(app.get()).toMatchObject({ drafts: { ada: '' }, optimisticMessages: [{ content: text }] })
+    expect(get()).toMatchObject({ drafts: { ada: '' }, optimisticMessages: [{ content: text }] })
     await write(text)
     expect(outbox[2]?.id, 'once it is stored, the same words are a new message').not.toBe(outbox[1]?.id)
   })
@@ -69,36 +76,29 @@ describe('a message to one bot', () => {
     { where: 'has gone to another bot', selected: 'ben', chosen: null },
   ])('comes back under its own draft when the user $where', async ({ selected, chosen, expected }) => {
     let refuse = (_error: Error) => {}
-    const { app, write } = startWriting(
+    const { get, set, write } = startWriting(
       { reply },
       { enqueueMessage: () => new Promise((_, reject) => (refuse = reject)) },
     )
     const sent = write('First')
-    app.set({ selected, reply: chosen, drafts: { ada: 'Second', ben: 'To Ben' } })
+    set({ selected, reply: chosen, drafts: { ada: 'Second', ben: 'To Ben' } })
     refuse(new Error('Storage is full'))
     await sent
-    expect(app.get().drafts).toEqual({ ada: 'First\nSecond', ben: 'To Ben' })
-    expect(app.get().reply).toEqual(expected ?? chosen)
+    expect(get().drafts).toEqual({ ada: 'First\nSecond', ben: 'To Ben' })
+    expect(get().reply).toEqual(expected ?? chosen)
   })
 
-  test('leaves nothing with the next account, and no other message waits for it', async () => {
+  test('that fails after its writer has left is told to nobody', async () => {
     let refuse = (_error: Error) => {}
-    const { app, write } = startWriting(
+    const { end, showError, write } = startWriting(
       {},
       { enqueueMessage: () => new Promise((_, reject) => (refuse = reject)) },
     )
     const sent = write('Secret')
-    app.session.acceptSession(sessionOf('next'))
-    app.set({ sending: true })
+    end()
     refuse(new Error('Account changed'))
     await sent
-    expect(app.get()).toEqual({
-      ...app.get(),
-      ...initialAccountState(false),
-      session: sessionOf('next'),
-      sending: true,
-    })
-    expect(app.services.showError).not.toHaveBeenCalled()
+    expect(showError).not.toHaveBeenCalled()
   })
 
   test.each([
@@ -111,11 +111,11 @@ describe('a message to one bot', () => {
     { name: 'delivery has failed', progress: { deliveries: 'failed' }, typing: false },
     { name: 'delivery goes on', progress: { deliveries: 'pending' }, typing: true },
   ])('shows the bot typing until something is heard of it: $name', async ({ progress, typing }) => {
-    const { app, outbox, write } = startWriting()
+    const { get, outbox, sending, write } = startWriting()
     await write('Hello')
     const deliveries = [{ id: outbox[0]?.id, state: progress.deliveries }] as never
-    app.sending.follow({ messages: [], typingSince: progress.typingSince, deliveries })
-    expect(app.get().typingSubmission !== null).toBe(typing)
+    sending.follow({ messages: [], typingSince: progress.typingSince, deliveries })
+    expect(get().typingSubmission !== null).toBe(typing)
   })
 })
 
@@ -134,7 +134,7 @@ describe('a message to several', () => {
     { from: { referenceGroup }, text: 'Hi', to: ['ada'], content: 'Hi\n\n[2 meetings](meetings:m,n)' },
     { from: { section: 'bots' }, text: `Hi ${mention('gone')}`, to: [] },
   ] as const)('"$text" from $from goes to $to', async ({ from, text, to, ...rest }) => {
-    const { app, outbox, write } = startWriting({ ...(from as Partial<AppState>), reply })
+    const { get, outbox, showError, write } = startWriting({ ...(from as Change), reply })
     const isChat = 'section' in from && from.section === 'bots'
     await write(text, isChat ? 'ada' : 'library')
     expect(outbox.map(({ bot: recipient }) => recipient)).toEqual(to)
@@ -143,36 +143,39 @@ describe('a message to several', () => {
       expect(body.reply_to).toBe(isChat && recipient === 'ada' ? reply.id : undefined)
     }
     if (!to.length) {
-      expect(app.services.showError).toHaveBeenCalledWith('A mentioned bot is no longer available.')
-      expect(app.get().drafts.ada).toBe(text)
+      expect(showError).toHaveBeenCalledWith('A mentioned bot is no longer available.')
+      expect(get().drafts.ada).toBe(text)
     }
   })
 
   test('that some have not got is sent again as the same message to all', async () => {
-    const { app, outbox, refused, write } = startWriting({ referenceGroup, section: 'meetings' })
+    const { get, outbox, refused, sending, showError, showSuccess, write } = startWriting({
+      referenceGroup,
+      section: 'meetings',
+    })
     refused.add('cleo')
     await write(`Hi ${mention('ada')} ${mention('ben')} ${mention('cleo')}`, 'library')
-    expect(app.services.showSuccess).toHaveBeenCalledWith('Message sent to ada, ben')
-    expect(app.services.showError).toHaveBeenCalledWith('Could not send to cleo. Retry your message.')
+    expect(showSuccess).toHaveBeenCalledWith('Message sent to ada, ben')
+    expect(showError).toHaveBeenCalledWith('Could not send to cleo. Retry your message.')
 
     refused.clear()
-    await app.sending.send()
+    await sending.send()
     const [first, again] = [outbox.slice(0, 3), outbox.slice(3)]
     expect(again).toEqual(first)
-    expect(app.get().drafts.library).toBe('')
+    expect(get().drafts.library).toBe('')
     await write(again[0]?.body.content as string, 'library')
     expect(outbox.slice(6).some(({ id }) => first.some((sent) => sent.id === id))).toBe(false)
   })
 
   test('takes its files to each of them', async () => {
-    const { app, outbox, write } = startWriting({ section: 'meetings' })
-    app.attachments.add('ada', [new File(['plan'], 'plan.txt')], 'library')
+    const { conversations, outbox, showSuccess, write } = startWriting({ section: 'meetings' })
+    conversations.attachments.add('ada', [new File(['plan'], 'plan.txt')], 'library')
     await write(`Hi ${mention('ada')} ${mention('ben')} ${mention('cleo')}`, 'library')
-    await vi.waitFor(() => expect(app.services.showSuccess).toHaveBeenCalledTimes(3))
+    await expect.poll(() => showSuccess.mock.calls.length).toBe(3)
     const files = outbox.map(({ body }) => (body.attachments as { name: string; path: string }[])[0])
     expect(files.map((file) => file?.name)).toEqual(['plan.txt', 'plan.txt', 'plan.txt'])
     expect(new Set(files.map((file) => file?.path)).size, 'no bot can open the upload of another').toBe(3)
-    expect(app.services.showSuccess).toHaveBeenLastCalledWith('Message sent to cleo')
+    expect(showSuccess).toHaveBeenLastCalledWith('Message sent to cleo')
   })
 })
 
@@ -185,15 +188,15 @@ describe('a question about the meeting in progress', () => {
 
   function startAsking() {
     const liveMeetingSnapshot = vi.fn(async () => ({ version: 1, text: 'Ada: Hello' }))
-    const desktop = { liveMeetingSnapshot } as unknown as AppServices['desktop']
-    return { liveMeetingSnapshot, ...startWriting({ liveSelection }, { desktop }) }
+    const desktop = { liveMeetingSnapshot } as unknown as Surroundings['desktop']
+    return { liveMeetingSnapshot, ...startWriting({ liveSelection }, {}, desktop) }
   }
 
   test('takes along the transcript and its files, and is acknowledged once accepted', async () => {
-    const { app, answers, liveMeetingSnapshot, outbox, write } = startAsking()
+    const { answers, conversations, get, liveMeetingSnapshot, outbox, write } = startAsking()
     const asked = vi.fn()
     answers[path] = asked
-    app.attachments.add('ada', [new File(['plan'], 'plan.txt')])
+    conversations.attachments.add('ada', [new File(['plan'], 'plan.txt')])
     await write(' ')
     expect(asked).toHaveBeenCalledExactlyOnceWith(
       expect.objectContaining({
@@ -205,23 +208,23 @@ describe('a question about the meeting in progress', () => {
       }),
     )
     expect(liveMeetingSnapshot).toHaveBeenLastCalledWith(expect.objectContaining({ ack: true }))
-    expect(app.attachments.getSnapshot().drafts.ada).toEqual([])
-    expect(app.get()).toMatchObject({ liveSelection: null, sending: false })
+    expect(conversations.attachments.getSnapshot().drafts.ada).toEqual([])
+    expect(get()).toMatchObject({ liveSelection: null, sending: false })
     expect(outbox).toEqual([])
   })
 
   test('comes back with its meeting when the service refuses it, and is the same question again', async () => {
-    const { app, answers, liveMeetingSnapshot, write } = startAsking()
+    const { answers, get, liveMeetingSnapshot, sending, showError, write } = startAsking()
     answers[path] = new Error('The meeting is over.')
     await write('Who is late?')
-    expect(app.services.showError).toHaveBeenCalledWith('The meeting is over.')
-    expect(app.get()).toMatchObject({
+    expect(showError).toHaveBeenCalledWith('The meeting is over.')
+    expect(get()).toMatchObject({
       liveSelection,
       drafts: { ada: 'Who is late?' },
       optimisticMessages: [],
       sending: false,
     })
-    await app.sending.send()
+    await sending.send()
     const [first, again] = liveMeetingSnapshot.mock.calls as unknown as unknown[][]
     expect(again).toEqual(first)
   })
@@ -231,13 +234,13 @@ describe('an answer to a question', () => {
   const question = { ...reply, kind: 'question' } as ChatMessage
 
   test('keeps its id until it is stored, and waits for what is being sent', async () => {
-    const { app, outbox, refused } = startWriting()
+    const { outbox, refused, sending } = startWriting()
     refused.add('ada')
-    expect(await app.sending.answerQuestion(question, 'The early one')).toBe(false)
+    expect(await sending.answerQuestion(question, 'The early one')).toBe(false)
     refused.clear()
-    const answered = app.sending.answerQuestion(question, 'The early one')
-    expect(app.sending.isSendingTo('ada')).toBe(false)
-    expect(await app.sending.answerQuestion(question, 'The late one')).toBe(false)
+    const answered = sending.answerQuestion(question, 'The early one')
+    expect(sending.isSendingTo('ada')).toBe(false)
+    expect(await sending.answerQuestion(question, 'The late one')).toBe(false)
     expect(await answered).toBe(true)
     expect(outbox).toHaveLength(2)
     expect(outbox[1]).toEqual(outbox[0])
@@ -245,9 +248,9 @@ describe('an answer to a question', () => {
   })
 
   test('doesn’t count when the account has changed meanwhile', async () => {
-    const { app } = startWriting()
-    const answered = app.sending.answerQuestion(question, 'The early one')
-    app.session.acceptSession(sessionOf('next'))
+    const { end, sending } = startWriting()
+    const answered = sending.answerQuestion(question, 'The early one')
+    end()
     expect(await answered).toBe(false)
   })
 })

@@ -2,20 +2,23 @@ import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import type { AppContext } from '#renderer/app/context.ts'
-import { draftKeyOf, findMainBot, isInLibrary } from '#renderer/app/places.ts'
-import type { AppState } from '#renderer/app/state.ts'
-import { messageSendErrorMessage } from '#renderer/conversations/chat-errors.ts'
+import type { Place } from '#renderer/app/place.ts'
+import { findMainBot } from '#renderer/data/bots.ts'
+import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import type { OutboxEntry } from '#renderer/data/outbox.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t } from '#renderer/data/texts.ts'
+import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
 import type { createConversationRefresh } from './conversation-refresh.ts'
+import type { Context } from './conversations.ts'
+import { joinLines } from './join-lines.ts'
 import { createLiveQuestions } from './live-questions.ts'
-import { joinLines } from './roster.ts'
+import { composerView, draftKeyOf, isInLibrary } from './state.ts'
+import { userMessage } from './user-message.ts'
 
 type Options = {
+  attachments: AttachmentDrafts
   refreshBot: ReturnType<typeof createConversationRefresh>['refreshBot']
-  openMobileSentChat: (bot: string) => void
 }
 
 type Progress = {
@@ -26,17 +29,18 @@ type Progress = {
 }
 
 /** Turns what the user composed into messages on their way. */
-export function createSending(context: AppContext, { refreshBot, openMobileSentChat }: Options) {
-  const { attachments, services, get, set, owner, fail } = context
-  const { enqueueMessage, showError, showSuccess } = services
+export function createSending(context: Context, { attachments, refreshBot }: Options) {
+  const { app, services, get, set } = context
+  const { bots, fail, showError, showSuccess } = app
+  const { signal } = app.account
   const requestIds = createRequestIds()
   /** Messages with files sent from the library, which are confirmed once the outbox has them. */
   const librarySends = new Map<string, string>()
 
-  const askLive = createLiveQuestions(context, { requestIds, refreshBot })
+  const askLive = createLiveQuestions(context, { attachments, requestIds, refreshBot })
   const isOutgoing = (bot: string) =>
     attachments.getSnapshot().outgoing.some((message) => message.bot === bot)
-  const nameOf = (id: string) => get().storedBots.find((bot) => bot.id === id)?.name ?? ''
+  const nameOf = (id: string) => bots.find(id)?.name ?? ''
 
   /** Puts a refused text back where it was written, before what has been typed there since. */
   function restoreDraft(key: string, text: string) {
@@ -45,33 +49,34 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
 
   /** Sends the draft, or a text that was dictated. Every outcome shows in the composer, the transcript and toasts. */
   async function send(dictated?: string) {
-    const state = get()
-    const { selected: bot, sending, voicePending } = state
-    const draftKey = draftKeyOf(state)
-    const text = dictated ?? state.drafts[draftKey] ?? ''
+    const place = app.get()
+    const { sending, voicePending, liveSelection, drafts } = get()
+    const { selected: bot } = place
+    const draftKey = draftKeyOf(place)
+    const text = dictated ?? drafts[draftKey] ?? ''
     const files = attachments.getSnapshot().drafts[draftKey] ?? []
     if (!bot || sending || voicePending?.bot === bot || isOutgoing(bot)) return
     if (!text.trim() && !files.length) return
     services.focusComposer()
 
-    const inLibrary = isInLibrary(state)
-    const live = !inLibrary && state.liveSelection?.bot === bot ? state.liveSelection : null
-    if (live && services.desktop?.liveMeetingSnapshot) {
+    const inLibrary = isInLibrary(place)
+    const live = !inLibrary && liveSelection?.bot === bot ? liveSelection : null
+    if (live && app.desktop?.liveMeetingSnapshot) {
       return askLive({ live, text, draftKey, restoreDraft: () => restoreDraft(draftKey, text) })
     }
 
-    const content = inLibrary ? withLibraryLinks(text, state) : text
+    const content = inLibrary ? withLibraryLinks(text, place) : text
     const mentioned = mentionedBots(content)
     const isDictated = dictated !== undefined
     if (!inLibrary && !mentioned.length) return sendToOne(bot, text, draftKey, isDictated)
 
-    const fromLibrary = mentioned.length ? mentioned : [findMainBot(state.storedBots)?.id ?? bot]
+    const fromLibrary = mentioned.length ? mentioned : [findMainBot(bots.get().list)?.id ?? bot]
     const recipients = [...new Set(inLibrary ? fromLibrary : [bot, ...mentioned])]
-    if (!recipients.every((id) => state.storedBots.some((one) => one.id === id && !one.hidden))) {
+    if (!recipients.every((id) => bots.find(id)?.hidden === false)) {
       return showError(t('A mentioned bot is no longer available.'))
     }
     if (recipients.some(isOutgoing)) return showError(t('Wait for pending messages to finish.'))
-    const reply = inLibrary ? null : state.reply
+    const reply = inLibrary ? null : get().reply
     const copies = { bot, recipients, content, draftKey, reply, inLibrary }
     return files.length ? sendFileCopies(copies) : sendCopies(copies)
   }
@@ -90,26 +95,27 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
   }
 
   function sendFileCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
-    for (const recipient of recipients) {
-      const replyTo = recipient === bot ? reply?.id : null
-      const id = attachments.submit(recipient, content, replyTo, 'interrupt', draftKey, recipient !== bot)
-      if (id && inLibrary) librarySends.set(id, nameOf(recipient))
-    }
+    const each = recipients.map((recipient) =>
+      recipient === bot ? { bot: recipient, reply: reply?.id } : { bot: recipient, getsCopies: true },
+    )
+    const ids = attachments.submitTo(each, content, draftKey) || []
+    if (inLibrary)
+      for (const [index, id] of ids.entries()) librarySends.set(id, nameOf(recipients[index] ?? ''))
     emptyDraft(draftKey)
     set({ libraryRecipient: null })
   }
 
   async function sendCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
-    const account = owner()
     emptyDraft(draftKey)
-    set({ sending: true, libraryRecipient: null, ...(!inLibrary && { exchangePeer: null }) })
+    set({ sending: true, libraryRecipient: null })
+    if (!inLibrary) app.set({ exchangePeer: null })
     const outcomes = await Promise.allSettled(
       recipients.map((recipient) => {
         const replyTo = recipient === bot ? (reply?.id ?? null) : null
         return enqueue(recipient, content, requestIds.idFor(recipient, content, replyTo), replyTo)
       }),
     )
-    if (owner() !== account) return
+    if (signal.aborted) return
     const stored = recipients.filter((_, index) => outcomes[index]?.status === 'fulfilled')
     const refused = recipients.filter((recipient) => !stored.includes(recipient))
     const names = (ids: string[]) => ids.map(nameOf).join(', ')
@@ -128,12 +134,12 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
   }
 
   function restoreReply(bot: string, reply: ChatMessage | null) {
-    if (reply && get().selected === bot && !get().reply) set({ reply })
+    if (reply && app.get().selected === bot && !get().reply) set({ reply })
   }
 
   async function sendToOne(bot: string, text: string, draftKey: string, isDictated: boolean) {
     const { reply } = get()
-    set({ exchangePeer: null, messageTarget: null })
+    app.set({ exchangePeer: null, messageTarget: null })
     if (attachments.getSnapshot().drafts[draftKey]?.length) {
       const id = attachments.submit(bot, text, reply?.id, 'interrupt', draftKey)
       if (!id) return
@@ -143,7 +149,6 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
       return services.focusComposer()
     }
 
-    const account = owner()
     const id = requestIds.idFor(bot, text, reply?.id ?? null)
     const message = userMessage(id, text, reply?.id)
     services.pinTranscript()
@@ -156,10 +161,9 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
     emptyDraft(draftKey)
     try {
       await enqueue(bot, text, id, reply?.id)
-      if (owner() !== account) return
       requestIds.settle(bot)
     } catch (error) {
-      if (owner() !== account) return
+      if (signal.aborted) return
       set(({ optimisticMessages, typingSubmission }) => ({
         optimisticMessages: optimisticMessages.filter((one) => one.id !== id),
         typingSubmission: typingSubmission?.message.id === id ? null : typingSubmission,
@@ -191,7 +195,7 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
   }
 
   function enqueue(bot: string, content: string, request_id: string, reply_to?: string | null) {
-    return enqueueMessage(requestPath('bots', bot, 'messages'), {
+    return services.enqueueMessage(requestPath('bots', bot, 'messages'), {
       content,
       mode: 'interrupt',
       request_id,
@@ -201,21 +205,19 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
 
   /** True once the answer is safe on the device; the question's choices show it then. */
   async function answerQuestion(question: ChatMessage, content: string) {
-    const { selected: bot, sending } = get()
-    if (!bot || sending) return false
-    const account = owner()
+    const { selected: bot } = app.get()
+    if (!bot || get().sending) return false
     const slot = `question:${question.id}`
     set({ sending: true })
     try {
       await enqueue(bot, content, requestIds.idFor(slot, content, question.id), question.id)
-      if (owner() !== account) return false
       requestIds.settle(slot)
-      return true
+      return !signal.aborted
     } catch (error) {
-      if (owner() === account) fail(error)
+      fail(error)
       return false
     } finally {
-      if (owner() === account) set({ sending: false })
+      set({ sending: false })
     }
   }
 
@@ -231,9 +233,13 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
     endDictation(id)
   }
 
-  function reset() {
-    requestIds.reset()
-    librarySends.clear()
+  /** In the phone layout a sent library message leads to its conversation. */
+  function openMobileSentChat(bot: string) {
+    if (!app.isPhone()) return
+    services.blur()
+    const view = composerView(app.get())
+    set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: false } }))
+    app.go({ section: 'bots', selected: bot }, 'push')
   }
 
   return {
@@ -245,25 +251,11 @@ export function createSending(context: AppContext, { refreshBot, openMobileSentC
     /** Whether a message to the bot is on its way into the outbox; answers to questions don't count. */
     isSendingTo: (bot: string) => get().sending && requestIds.has(bot),
     wasSentFromLibrary: (id: string) => librarySends.has(id),
-    reset,
-  }
-}
-
-export function userMessage(id: string, content: string, reply_to?: string | null): ChatMessage {
-  return {
-    id,
-    request_id: id,
-    role: 'user',
-    kind: 'text',
-    content,
-    ...(reply_to && { reply_to }),
-    created_at: new Date().toISOString(),
-    data: {},
   }
 }
 
 /** A library message names what the user looks at: the open meeting, or the group of items. */
-function withLibraryLinks(text: string, { section, referenceGroup, activeMeeting }: AppState) {
+function withLibraryLinks(text: string, { section, referenceGroup, activeMeeting }: Place) {
   if (!referenceGroup) {
     return section === 'meetings' || section === 'action-items'
       ? withMeetingReference(text, activeMeeting)

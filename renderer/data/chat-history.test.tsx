@@ -6,7 +6,8 @@ import { mount } from '../mount.test-support.ts'
 import { signInPage } from '../signed-in-page.test-support.ts'
 
 const { owner } = await signInPage({ account: 'lively' })
-const { api } = await import('./api.ts')
+const { account } = await import('./account.ts')
+const { api } = account()
 const { useChatHistory } = await import('./chat-history.ts')
 
 type History = ReturnType<typeof useChatHistory>

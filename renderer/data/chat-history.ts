@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { api } from './api.ts'
+import { account } from './account.ts'
 import { chatCache } from './chat-history/chat-cache.ts'
 import { createConversationHistory } from './chat-history/conversation-history.ts'
 import { createTranscriptScroll } from './chat-history/transcript-scroll.ts'
@@ -57,7 +57,7 @@ function openConversation(owner: Id, bot: Id, target: Id) {
     bot: (isChosen && bot) || undefined,
     key: isChosen ? `${apiBase()}:${owner}:${bot}` : '',
     target: target || undefined,
-    api,
+    api: account().api,
     cache: chatCache,
     beforeOlder: transcript.holdPosition,
   })

@@ -7,8 +7,8 @@ test('opens the viewer in the window on the desktop and in a tab on the web', as
   const api = vi.fn(async () => viewer)
   const openExternal = vi.fn(async () => {})
   const desktop = { openBrowser: vi.fn(async () => {}) }
-  const onWeb = createCloudComputer({ api: api as never, desktop: undefined, openExternal })
-  const onDesktop = createCloudComputer({ api: api as never, desktop, openExternal })
+  const onWeb = createCloudComputer({ api: () => api as never, desktop: undefined, openExternal })
+  const onDesktop = createCloudComputer({ api: () => api as never, desktop, openExternal })
 
   expect(await onWeb.openBrowser('b/1', undefined, true)).toBe(7)
   expect(api).toHaveBeenLastCalledWith('/computer/viewer?bot_id=b%2F1&observe=true&activate=false', 'POST')
@@ -25,7 +25,7 @@ test('disconnects only once the desktop’s view is closed', async () => {
   const api = vi.fn(async () => ({}))
   const closeBrowser = vi.fn(async () => {})
   const computer = createCloudComputer({
-    api: api as never,
+    api: () => api as never,
     desktop: { closeBrowser },
     openExternal: vi.fn(),
   })

@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from './api.ts'
+import { account } from './account.ts'
+import type { Api } from './create-api.ts'
 import { desktop } from './desktop.ts'
 import { openExternal } from './external-links.ts'
 
@@ -11,7 +12,7 @@ type ComputerViewer = {
 }
 
 type Options = {
-  api: typeof api
+  api: () => Api
   desktop: Partial<DesktopBridge> | undefined
   openExternal: typeof openExternal
 }
@@ -28,7 +29,7 @@ export function createCloudComputer({ api, desktop, openExternal }: Options) {
     activate = false,
     connect = false,
   ) {
-    const viewer = await api<ComputerViewer>(
+    const viewer = await api()<ComputerViewer>(
       connect
         ? `${requestPath('bots', bot, 'computer', 'connect')}?observe=true&viewer=url`
         : `/computer/viewer?bot_id=${encodeURIComponent(bot)}&observe=${observe}&activate=${activate}`,
@@ -41,11 +42,16 @@ export function createCloudComputer({ api, desktop, openExternal }: Options) {
   }
 
   async function closeBrowser(bot?: string) {
+    const request = api()
     await desktop?.closeBrowser?.()
-    await api(`/computer/disconnect${bot ? `?bot_id=${encodeURIComponent(bot)}` : ''}`, 'POST')
+    await request(`/computer/disconnect${bot ? `?bot_id=${encodeURIComponent(bot)}` : ''}`, 'POST')
   }
 
   return { openBrowser, closeBrowser }
 }
 
-export const { openBrowser, closeBrowser } = createCloudComputer({ api, desktop, openExternal })
+export const { openBrowser, closeBrowser } = createCloudComputer({
+  api: () => account().api,
+  desktop,
+  openExternal,
+})

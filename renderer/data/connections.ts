@@ -1,6 +1,7 @@
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from './api.ts'
+import { account } from './account.ts'
+import type { Api } from './create-api.ts'
 import { desktop } from './desktop.ts'
 import { reserveTab } from './external-links.ts'
 import { t } from './texts.ts'
@@ -23,7 +24,7 @@ export type ConnectResult = {
 }
 
 type Options = {
-  api: typeof api
+  api: () => Api
   desktop: Partial<DesktopBridge> | undefined
   reserveTab: typeof reserveTab
 }
@@ -31,11 +32,12 @@ type Options = {
 export function createConnections({ api, desktop, reserveTab }: Options) {
   /** Asks the service to connect an app. Call it within the user's click, which alone may open a tab. */
   async function connectApp(slug: string, { destination, ...context }: ConnectionContext = {}) {
+    const request = api()
     const tab = desktop ? null : openBlankTab()
     try {
       const callback_url = await desktop?.connectorReturn?.(slug, context.bot_id, destination)
       const path = requestPath('plugins', slug, 'connect')
-      const result = await api<ConnectResult>(path, 'POST', { ...context, callback_url })
+      const result = await request<ConnectResult>(path, 'POST', { ...context, callback_url })
       if (result.connected || !result.url) tab?.close()
       else if (tab) reserveTab(result.url, tab)
       return result
@@ -63,4 +65,8 @@ function openBlankTab() {
   return tab
 }
 
-export const { connectApp, connectMeetingCalendar } = createConnections({ api, desktop, reserveTab })
+export const { connectApp, connectMeetingCalendar } = createConnections({
+  api: () => account().api,
+  desktop,
+  reserveTab,
+})

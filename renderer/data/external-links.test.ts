@@ -36,7 +36,11 @@ test('leads the tab opened by the click to the page that the service answers', a
   const open = vi.spyOn(window, 'open')
   const url = `${location.origin}/package.json`
   const api = vi.fn(async () => ({ url }))
-  const { connectMeetingCalendar } = createConnections({ api: api as never, desktop: undefined, reserveTab })
+  const { connectMeetingCalendar } = createConnections({
+    api: () => api as never,
+    desktop: undefined,
+    reserveTab,
+  })
   const connecting = connectMeetingCalendar('googlecalendar', { bot_id: 'b1', destination: 'meetings' })
   const tab = open.mock.results[0]?.value as Window
   expect(tab.document.title).toBe('Connecting to Tandelo')
@@ -62,7 +66,7 @@ test.each([
   const tab = { document: {}, close: vi.fn() }
   vi.spyOn(window, 'open').mockReturnValue(tab as never)
   const reserveTab = vi.fn()
-  const { connectApp } = createConnections({ api: answer as never, desktop: undefined, reserveTab })
+  const { connectApp } = createConnections({ api: () => answer as never, desktop: undefined, reserveTab })
   await connectApp('gmail').catch(() => {})
   expect(tab.close).toHaveBeenCalled()
   expect(reserveTab).not.toHaveBeenCalled()
@@ -76,7 +80,9 @@ test('connects through the system’s browser on the desktop', async () => {
   }
   const { openExternal, reserveTab } = createExternalLinks(desktop)
   const api = vi.fn(async () => ({ url: 'https://example.com' }))
-  await createConnections({ api: api as never, desktop, reserveTab }).connectApp('gmail', { bot_id: 'b1' })
+  await createConnections({ api: () => api as never, desktop, reserveTab }).connectApp('gmail', {
+    bot_id: 'b1',
+  })
   expect(desktop.connectorReturn).toHaveBeenCalledWith('gmail', 'b1', undefined)
   expect(api).toHaveBeenCalledWith('/plugins/gmail/connect', 'POST', {
     bot_id: 'b1',

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { api } from './api.ts'
+import { account } from './account.ts'
 import { watchUpdates } from './events.ts'
 
 export type InsightsStatus = {
@@ -26,7 +26,7 @@ export function useInsightsStatus(owner: string | null | undefined) {
     async function refresh() {
       newest += 1
       const ticket = newest
-      const status = await api<InsightsStatus>('/insights/status')
+      const status = await account().api<InsightsStatus>('/insights/status')
       if (ticket === newest && !signal.aborted) setKnown({ owner, status })
     }
 

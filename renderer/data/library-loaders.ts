@@ -1,7 +1,7 @@
 import type { ActionItem } from '#common/records/action-item.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
-import { api } from './api.ts'
+import { account } from './account.ts'
 import { t } from './texts.ts'
 
 type LibraryRows = { meetings: Meeting; 'action-items': ActionItem }
@@ -23,6 +23,7 @@ export async function loadPeople() {
 
 /** Reads page after page, up to the first that isn't full. `notAList` tells the user of an answer without rows. */
 async function loadPages<Row>(pathAt: (offset: number) => string, notAList: string) {
+  const { api } = account()
   const rows: Row[] = []
   for (;;) {
     const page = await api<Row[]>(pathAt(rows.length))

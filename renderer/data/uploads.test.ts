@@ -2,7 +2,8 @@ import { expect, it } from 'vitest'
 import { signInPage } from '../signed-in-page.test-support.ts'
 
 const { owner, service } = await signInPage({ account: 'lively' })
-const { api } = await import('./api.ts')
+const { account } = await import('./account.ts')
+const { api } = account()
 const { attachmentUploads, retryChatAttachment, uploadChatAttachment } = await import('./uploads.ts')
 
 const plan = () => ({

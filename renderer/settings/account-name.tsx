@@ -1,5 +1,6 @@
 import { Pen } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type Account, account } from '#renderer/data/account.ts'
 import { type Session, supabase } from '#renderer/data/client.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import './account-name.css'
@@ -24,6 +25,7 @@ type AccountNameProps = {
 /** The user's name, edited in place. The window event "edit-account-name" opens it from anywhere. */
 export function AccountName({ user, email, onSaved }: AccountNameProps) {
   useLocale()
+  const [owner] = useState(account)
   const current = accountName(user)
   const [edited, setEdited] = useState<string | null>(null)
   const [saving, setSaving] = useState(false)
@@ -64,7 +66,7 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
     }
     setSaving(true)
     setError('')
-    const saved = await saveName(name)
+    const saved = await saveName(name, owner)
     setSaving(false)
     if (saved) {
       close()
@@ -138,8 +140,10 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
   )
 }
 
-async function saveName(display_name: string) {
+async function saveName(display_name: string, { signal }: Account) {
   try {
+    // The name that was typed last may be saved when its owner has left.
+    signal.throwIfAborted()
     const { error } = await supabase().auth.updateUser({ data: { display_name } })
     return !error
   } catch {

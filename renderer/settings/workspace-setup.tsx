@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
@@ -11,6 +11,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 /** Waits while the service sets up a new account's workspace. */
 export function WorkspaceSetup({ onReady }: { onReady: (bot?: string) => void }) {
   useLocale()
+  const api = useApi()
   const [error, setError] = useState('')
   const [retrying, setRetrying] = useState(false)
   const ready = useEffectEvent(onReady)
@@ -38,7 +39,7 @@ export function WorkspaceSetup({ onReady }: { onReady: (bot?: string) => void })
       isOver = true
       stop()
     }
-  }, [])
+  }, [api])
 
   async function retry() {
     setRetrying(true)

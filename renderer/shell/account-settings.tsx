@@ -1,14 +1,14 @@
 import { LogOut } from 'lucide-react'
-import { useApp } from '#renderer/app/use-app.ts'
+import { useUser } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
-import { app } from '#renderer/shell/app.ts'
+import { signOut } from './start.ts'
 
 /** Who is signed in, and the way out. The other settings will stand below. */
 export function AccountSettings() {
   useLocale()
-  const user = useApp(({ session }) => session?.user)
+  const user = useUser()
   if (!user) return null
   return (
     <>
@@ -16,7 +16,7 @@ export function AccountSettings() {
       <section className="account-settings">
         <AccountLetter user={user} />
         <AccountName user={user} email={user.email} />
-        <button type="button" className="button" onClick={() => void app.session.signOut()}>
+        <button type="button" className="button" onClick={() => void signOut()}>
           <LogOut aria-hidden />
           {t('Sign out')}
         </button>

@@ -1,8 +1,8 @@
 import { Plug } from 'lucide-react'
+import { app } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
-import { app } from '#renderer/shell/app.ts'
 
 /** Where the apps that bots may use will stand. */
 export function AppsPlace() {
@@ -11,7 +11,7 @@ export function AppsPlace() {
   return (
     <>
       <h2>{t('Apps')}</h2>
-      {!mobile && <ConnectorCredit onError={app.fail} />}
+      {!mobile && <ConnectorCredit onError={app().fail} />}
       <section className="empty-place">
         <Plug aria-hidden />
         <h3>{t('Connect apps')}</h3>

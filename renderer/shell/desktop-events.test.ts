@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { AppNotice, DesktopBridge } from '#bridge/contract.ts'
-import type { AppServices } from '#renderer/app/context.ts'
-import { sessionOf, startTestApp, testBot } from './app.test-support.ts'
+import type { Surroundings } from '#renderer/app/app.ts'
+import { liveMeeting as liveMeetingOf } from '#renderer/conversations/live-meeting.ts'
+import { createLiveRecording } from '#renderer/data/live-recording.ts'
+import { startWorkspace, testBot } from '#renderer/workspace.test-support.ts'
+import { createDesktopEvents } from './desktop-events.ts'
 
 type Told = keyof DesktopBridge & `on${string}`
 
@@ -17,12 +20,30 @@ function startOnDesktop(members: Partial<DesktopBridge> = {}) {
       }
     },
   })
-  const started = startTestApp({ services: { desktop: bridge as AppServices['desktop'] } })
-  const { app } = started
-  app.desktopEvents.listen()
-  app.session.acceptSession(sessionOf('ada'))
-  app.set({ storedBots: [testBot('penny')], modal: 'search', section: 'meetings' })
-  return { ...started, tell: (name: Told, ...args: unknown[]) => listeners.get(name)?.(...args) }
+  const desktop = bridge as Surroundings['desktop']
+  const showNotice = vi.fn()
+  let workspace = signIn('ada')
+  createDesktopEvents(() => workspace, desktop, showNotice)()
+
+  function signIn(user: string | null) {
+    const next = startWorkspace({ user, desktop })
+    next.set({ bots: [testBot('penny')], modal: 'search', section: 'meetings' })
+    return next
+  }
+
+  const get = () => workspace.get()
+  const change = (user: string | null) => {
+    workspace.end()
+    workspace = signIn(user)
+  }
+  return {
+    ...workspace,
+    desktop,
+    showNotice,
+    get,
+    change,
+    tell: (name: Told, ...args: unknown[]) => listeners.get(name)?.(...args),
+  }
 }
 
 const liveMeeting = { id: 'live', title: 'Standup', source: 'zoom' }
@@ -74,49 +95,51 @@ test.each([
     },
   },
 ] as const)('$told leads to $expected', ({ told: [name, ...args], expected }) => {
-  const { app, tell } = startOnDesktop()
+  const { get, tell } = startOnDesktop()
   tell(name, ...args)
-  expect(app.get()).toMatchObject(expected)
+  expect(get()).toMatchObject(expected)
 })
 
 test('nothing leads anywhere for the account of before, or for nobody', () => {
-  const { app, tell } = startOnDesktop()
+  const { get, change, showNotice, tell } = startOnDesktop()
   const notice: AppNotice = { owner: 'ada', bot: 'penny', id: 'news', title: 'Penny', body: 'Done' }
   tell('onAppNotification', { ...notice, owner: 'ben' })
-  expect(app.services.showNotice).not.toHaveBeenCalled()
+  expect(showNotice).not.toHaveBeenCalled()
   tell('onAppNotification', notice)
-  const [, face, open] = vi.mocked(app.services.showNotice).mock.lastCall ?? []
+  const [, face, open] = showNotice.mock.lastCall ?? []
   expect(face?.id).toBe('penny')
 
-  app.session.acceptSession(null)
-  const signedOut = app.get()
+  change(null)
+  const signedOut = get()
   open?.()
   tell('onNotificationOpen', { bot: 'penny', id: 'news' })
   tell('onConnectorReturn', 'gmail')
-  expect(app.get()).toEqual(signedOut)
+  expect(get()).toEqual(signedOut)
 
-  app.session.acceptSession(sessionOf('ada'))
+  change('ada')
   open?.()
-  expect(app.get().messageTarget).toEqual({ bot: 'penny', id: 'news' })
+  expect(get().messageTarget).toEqual({ bot: 'penny', id: 'news' })
 })
 
 test('offers the meeting that is being transcribed, by the newest that is known of it', async () => {
   const recording = { phase: 'recording', live: { id: 'live', enabled: true }, title: '' }
   let answer = (_state: never) => {}
-  const { app, tell } = startOnDesktop({ recordingState: () => new Promise((resolve) => (answer = resolve)) })
-  const stop = app.desktopEvents.followRecording()
+  const { account, desktop, end, tell } = startOnDesktop({
+    recordingState: () => new Promise((resolve) => (answer = resolve)),
+  })
+  const store = createLiveRecording(account, desktop)
   tell('onRecordingState', recording)
   answer({ phase: 'idle' } as never)
   await Promise.resolve()
-  const { liveRecording } = app.get()
-  expect(app.liveMeeting(liveRecording)).toEqual({
+  const { recording: known } = store.getState()
+  expect(liveMeetingOf(known)).toEqual({
     kind: 'meeting',
     id: 'live',
     title: 'Meeting',
     source: 'desktop',
   })
-  expect(app.liveMeeting({ ...recording, phase: 'stopping' } as never)).toBeNull()
-  stop()
+  expect(liveMeetingOf({ ...recording, phase: 'stopping' } as never)).toBeNull()
+  end()
   tell('onRecordingState', { phase: 'idle' })
-  expect(app.get().liveRecording).toBe(liveRecording)
+  expect(store.getState().recording).toBe(known)
 })

@@ -1,43 +1,48 @@
-import type {
-  AppNotice,
-  NotificationTarget,
-  RecordingNavigateTarget,
-  RecordingStateSnapshot,
-} from '#bridge/contract.ts'
-import type { AppContext } from '#renderer/app/context.ts'
-import { type createNavigation, meetingTarget } from '#renderer/app/navigation.ts'
+import type { AppNotice, NotificationTarget, RecordingNavigateTarget } from '#bridge/contract.ts'
+import { type App, app } from '#renderer/app/app.ts'
+import { meetingTarget, type Place } from '#renderer/app/place.ts'
+import { type Conversations, conversations } from '#renderer/conversations/conversations.ts'
+import { desktop } from '#renderer/data/desktop.ts'
+import { type Meetings, meetings } from '#renderer/meetings/meetings.ts'
 
-type Navigation = Pick<ReturnType<typeof createNavigation>, 'arriveAt' | 'openSection'>
+type Parts = { app: App; conversations: Pick<Conversations, 'set'>; meetings: Pick<Meetings, 'set'> }
+
+/** Shows a notice inside the page; `open` follows it. */
+type ShowNotice = (notice: AppNotice, bot: ReturnType<App['bots']['find']>, open: () => void) => unknown
 
 /** The assistant that writes about all meetings has no conversation here. */
 const insights = 'ai-insights'
 
 /** Turns what the desktop app's main process says into the place that the window shows. */
-export function createDesktopEvents({ services, get, set, owner }: AppContext, { arriveAt }: Navigation) {
-  const { desktop, showNotice } = services
+export function createDesktopEvents(parts: () => Parts, desktop: App['desktop'], showNotice: ShowNotice) {
+  /** Comes from outside the page: a cloud browser that covers it gives way. */
+  function arriveAt(place: Partial<Place>) {
+    const { app } = parts()
+    desktop?.closeBrowser?.().catch(app.fail)
+    app.go(place)
+  }
 
   function openRecordingPage(target: RecordingNavigateTarget) {
+    const { app, conversations, meetings } = parts()
     switch (target.page) {
       case 'bots': {
         const { id, liveMeeting } = target
-        const live = liveMeeting && {
-          liveSelection: { bot: id, reference: { kind: 'meeting' as const, ...liveMeeting } },
-          reply: null,
-        }
-        return arriveAt({ ...live, section: 'bots', selected: id, messageTarget: null })
+        arriveAt({ section: 'bots', selected: id })
+        if (!liveMeeting) return
+        const reference = { kind: 'meeting' as const, ...liveMeeting }
+        return conversations.set({ liveSelection: { bot: id, reference }, reply: null })
       }
       case 'permissions':
-        return set({ modal: null, recordingPermissions: 'setup' })
       case 'recording-permissions':
-        return set({ modal: null, recordingPermissions: 'start' })
+        app.set({ modal: null })
+        return meetings.set({ recordingPermissions: target.page === 'permissions' ? 'setup' : 'start' })
       case 'calendar':
       case 'settings-meetings':
-        return set({ settingsTab: 'meetings', modal: 'settings' })
+        return app.set({ settingsTab: 'meetings', modal: 'settings' })
       case 'invite-meeting':
-        return set({ modal: null })
+        return app.set({ modal: null })
       default:
-        return set({
-          modal: null,
+        return app.go({
           section: 'meetings',
           meetingTarget: target.id ? meetingTarget(target.id) : null,
         })
@@ -45,57 +50,38 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
   }
 
   function returnFromConnector(slug: string, bot?: string, destination?: string) {
-    if (!owner()) return
+    const { app } = parts()
+    if (!app.account.id) return
     if (destination === 'meetings') {
-      services.calendarConnectionReturned()
-      set({ modal: null, section: 'meetings', meetingTarget: null })
+      dispatchEvent(new Event('calendar-connection-returned'))
+      app.go({ section: 'meetings' })
     } else if (bot) {
-      set({ modal: null, section: 'bots', selected: bot })
+      app.go({ section: 'bots', selected: bot })
     } else {
-      set({ returnedConnector: { slug, time: Date.now() }, modal: 'plugins' })
+      app.set({ returnedConnector: { slug, time: Date.now() }, modal: 'plugins' })
     }
   }
 
   function announce(notice: AppNotice) {
-    if (notice.owner !== owner() || notice.bot === insights) return
-    const bot = get().storedBots.find(({ id }) => id === notice.bot)
-    showNotice(notice, bot, () => {
-      if (notice.owner !== owner()) return
+    const { app } = parts()
+    if (notice.owner !== app.account.id || notice.bot === insights) return
+    showNotice(notice, app.bots.find(notice.bot), () => {
+      if (notice.owner !== parts().app.account.id) return
       if (notice.bot) openMessage({ bot: notice.bot, id: notice.id })
       else arriveAt({ section: 'meetings', meetingTarget: meetingTarget(notice.id) })
     })
   }
 
   function openMessage(target: NotificationTarget) {
-    if (!owner() || target.bot === insights) return
+    if (!parts().app.account.id || target.bot === insights) return
     arriveAt({ section: 'bots', selected: target.bot, messageTarget: target })
   }
 
-  /** Follows what this computer records, for questions about the meeting in progress. */
-  function followRecording() {
-    let isKnown = false
-    const take = (liveRecording: RecordingStateSnapshot) => {
-      isKnown = true
-      set({ liveRecording })
-    }
-    const end = desktop?.onRecordingState?.(take)
-    desktop
-      ?.recordingState?.()
-      // What has been told meanwhile is newer.
-      .then((recording) => isKnown || take(recording))
-      // Without an answer the next change tells.
-      .catch(() => {})
-    return () => {
-      isKnown = true
-      end?.()
-    }
-  }
-
   /** Listens until the returned function is called. Members that the main process doesn't serve are skipped. */
-  function listen() {
+  return function listen() {
     const endings = [
       desktop?.onRecordingNavigate?.(openRecordingPage),
-      desktop?.onOpenSettings?.(() => set({ settingsTab: 'general', modal: 'settings' })),
+      desktop?.onOpenSettings?.(() => parts().app.set({ settingsTab: 'general', modal: 'settings' })),
       desktop?.onConnectorReturn?.(returnFromConnector),
       desktop?.onAppNotification?.(announce),
       desktop?.onNotificationOpen?.(openMessage),
@@ -104,6 +90,13 @@ export function createDesktopEvents({ services, get, set, owner }: AppContext, {
       for (const end of endings) end?.()
     }
   }
-
-  return { listen, followRecording }
 }
+
+export const followDesktop = createDesktopEvents(
+  () => ({ app: app(), conversations: conversations(), meetings: meetings() }),
+  desktop,
+  async (notice, bot, open) => {
+    const { showNotice } = await import('#renderer/conversations/notifications/show-notice.tsx')
+    showNotice({ ...notice, kind: notice.bot ? 'message' : 'meeting' }, bot, open)
+  },
+)

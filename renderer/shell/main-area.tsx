@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useApp } from '#renderer/app/use-app.ts'
+import { useApp } from '#renderer/app/app.ts'
 import { Composer } from '#renderer/conversations/conversation/composer.tsx'
 import { ConversationPane } from '#renderer/conversations/conversation/conversation-pane.tsx'
 import { usePhoneLayout } from '#renderer/data/platform.ts'

@@ -1,27 +1,29 @@
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { FilePreview } from '#renderer/conversations/attachments/file-preview.tsx'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { BrowserPlace } from '#renderer/conversations/details/browser-place.tsx'
 import { CreateTeammate } from '#renderer/conversations/roster/create-teammate.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { AccountSettings } from './account-settings.tsx'
 import { AppsPlace } from './apps-place.tsx'
 import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
 import { GlobalSearch } from './search/global-search.tsx'
+import { openDestination, openHit } from './search.ts'
 
 /** What stands in front of everything else. */
 export function ModalHost() {
   useLocale()
-  const { modal, search, searchFile, storedBots, selected, mobileBrowser, referenceGroup } = useApp(
-    (state) => state,
-  )
-  const bots = useActivityBots(storedBots)
+  const { modal, search, searchFile, selected, mobileBrowser, referenceGroup } = useApp((place) => place)
+  const bots = useActivityBots(useBots(selectBots))
+  const { go, set } = app()
+  const { createBot, focusComposer } = conversations()
   const mobile = usePhoneLayout()
   const bot = bots.find(({ id }) => id === selected)
-  const close = () => app.set({ modal: null, appsFromSettings: false })
+  const close = () => set({ modal: null, appsFromSettings: false })
 
   return (
     <>
@@ -30,13 +32,13 @@ export function ModalHost() {
           <GlobalSearch
             bots={bots}
             query={search}
-            onQuery={(text) => app.set({ search: text })}
+            onQuery={(text) => set({ search: text })}
             onBot={(id) => {
-              app.navigation.openBot(id)
-              app.services.focusComposer()
+              go({ section: 'bots', selected: id })
+              focusComposer()
             }}
-            onHit={app.search.openHit}
-            onDestination={app.search.openDestination}
+            onHit={(hit) => openHit(hit)}
+            onDestination={(id) => openDestination(id)}
           />
         </Dialog>
       )}
@@ -55,8 +57,8 @@ export function ModalHost() {
           bots={bots}
           onClose={close}
           onCreate={async (id, name, color) => {
-            const bot = await app.roster.createBot({ id, name, color })
-            app.roster.openNewBot(bot.id)
+            const bot = await createBot({ id, name, color })
+            go({ section: 'bots', selected: bot.id }, 'push')
           }}
         />
       )}
@@ -65,12 +67,12 @@ export function ModalHost() {
         <Dialog
           title={t("{{v0}}'s browser", { v0: bot.name })}
           className="mobile-browser"
-          onClose={() => app.set({ mobileBrowser: false })}
+          onClose={() => set({ mobileBrowser: false })}
         >
           <BrowserPlace bot={bot} />
         </Dialog>
       )}
-      {searchFile && <FilePreview item={searchFile} onClose={() => app.set({ searchFile: null })} />}
+      {searchFile && <FilePreview item={searchFile} onClose={() => set({ searchFile: null })} />}
     </>
   )
 }

@@ -1,22 +1,24 @@
 import type { Bot } from '#common/records/bot.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { NewChat } from '#renderer/conversations/roster/new-chat.tsx'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
-import { app } from '#renderer/shell/app.ts'
 
 /** Finds or makes the bot that the user wants to write to. */
 export function NewChatScreen() {
-  const bots = useApp(({ storedBots }) => storedBots)
+  const bots = useBots(selectBots)
+  const { createBot, focusComposer, startChat } = conversations()
   return (
     <NewChat
       bots={bots}
       avatar={(bot: Bot) => <Avatar bot={bot} />}
       onClose={() => {
-        app.set({ modal: null })
-        app.services.focusComposer()
+        app().set({ modal: null })
+        focusComposer()
       }}
-      onCreate={(id: string, name: string) => app.roster.createBot({ id, name })}
-      onSelect={app.roster.startChat}
+      onCreate={(id: string, name: string) => createBot({ id, name })}
+      onSelect={startChat}
     />
   )
 }

@@ -1,21 +1,22 @@
+import { useState } from 'react'
 import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ReferenceGroup } from '#common/records/references.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { LibraryPlace } from './library-place.tsx'
 
 /** The meetings or actions that one link of a message names, and the composer to ask about them. */
 export function ReferenceGroupDialog({ group }: { group: ReferenceGroup }) {
   useLocale()
-  const query = useApp(({ groupQuery }) => groupQuery)
+  const [query, setQuery] = useState('')
   const label = groupLabel(group)
   return (
     <Dialog
       title={label}
       className="reference-group-dialog"
-      onClose={() => app.set({ referenceGroup: null, picker: null })}
+      onClose={() => app().set({ referenceGroup: null })}
     >
       <h2>{label}</h2>
       <input
@@ -23,7 +24,7 @@ export function ReferenceGroupDialog({ group }: { group: ReferenceGroup }) {
         aria-label={t('Search group')}
         placeholder={t('Search…')}
         value={query}
-        onChange={({ currentTarget }) => app.set({ groupQuery: currentTarget.value })}
+        onChange={({ currentTarget }) => setQuery(currentTarget.value)}
       />
       <LibraryPlace section={group.kind} />
       <div ref={hostComposer} className="group-composer-host" />
@@ -33,6 +34,7 @@ export function ReferenceGroupDialog({ group }: { group: ReferenceGroup }) {
 
 /** The window's one composer moves in here while the dialog is open. */
 function hostComposer(groupComposer: HTMLElement | null) {
-  app.set({ groupComposer })
-  return () => app.set({ groupComposer: null })
+  const { set } = conversations()
+  set({ groupComposer })
+  return () => set({ groupComposer: null })
 }

@@ -1,7 +1,8 @@
-import type { AppContext } from '#renderer/app/context.ts'
+import { app } from '#renderer/app/app.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 
-/** The shell's keyboard shortcuts, the same in every layout. */
-export function createShortcuts({ services, get, set }: AppContext) {
+/** The app's keyboard shortcuts, the same in every layout. Ends with the returned function. */
+export function listenToShortcuts(parts = () => ({ app: app(), conversations: conversations() })) {
   function press(event: KeyboardEvent) {
     const key = event.key.toLowerCase()
     const isCommand = event.metaKey || event.ctrlKey
@@ -13,32 +14,29 @@ export function createShortcuts({ services, get, set }: AppContext) {
     const change = shortcutChange(key, event.shiftKey)
     if (!change) return
     event.preventDefault()
-    set(change)
+    parts().app.set(change)
   }
 
   function shortcutChange(key: string, shift: boolean) {
     if (key === 'k') return { search: '', modal: 'search' } as const
     if (key === 'n') return { search: '', modal: 'new' } as const
-    if (key === 'i' && shift) return { pane: !get().pane }
+    if (key === 'i' && shift) return { pane: !parts().app.get().pane }
     if (key === ',') return { modal: 'settings' } as const
     return undefined
   }
 
   /** Escape takes back one thing at a time: first the reply, then the details. */
   function leave() {
-    const { modal, reply, pane } = get()
+    const { app, conversations } = parts()
+    const { modal, pane, accountMenu } = app.get()
     if (modal === 'new') return
-    set({ accountMenu: false })
-    if (reply) return set({ reply: null })
+    if (accountMenu) return app.set({ accountMenu: false })
+    if (conversations.get().reply) return conversations.set({ reply: null })
     if (!pane) return
-    services.screenTransition('pop', () => set({ pane: false }))
-    services.focusComposer()
+    app.close({ pane: false })
+    conversations.focusComposer()
   }
 
-  function listen() {
-    addEventListener('keydown', press)
-    return () => removeEventListener('keydown', press)
-  }
-
-  return { listen }
+  addEventListener('keydown', press)
+  return () => removeEventListener('keydown', press)
 }

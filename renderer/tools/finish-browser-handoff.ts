@@ -1,6 +1,6 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 
 export type HandoffAnswer = 'done' | 'skipped'
@@ -11,6 +11,7 @@ export async function finishBrowserHandoff(
   message: ChatMessage,
   answer: HandoffAnswer,
 ): Promise<ChatMessage> {
+  const { api } = account()
   // A view that stays large can be closed by hand; the bot waits for the answer.
   await desktop?.setBrowserExpanded?.(false).catch(() => {})
   await api(`/computer/disconnect?bot_id=${encodeURIComponent(botId)}`, 'POST')

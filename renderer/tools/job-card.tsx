@@ -2,7 +2,7 @@ import { Zap } from 'lucide-react'
 import { useState } from 'react'
 import type { Job, JobTrigger } from '#common/records/job.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { Toggle } from '#renderer/kit/toggle.tsx'
@@ -24,6 +24,7 @@ type JobCardProps = {
 /** A bot's job: when it runs, whether it is running, and a switch to pause it. */
 export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProps) {
   useLocale()
+  const api = useApi()
   const [saving, setSaving] = useState(false)
   const title = job.title || job.name
 

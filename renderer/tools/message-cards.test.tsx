@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { Api } from '#renderer/data/create-api.ts'
 import '#renderer/styles/layers.css'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatMessageData } from '#common/records/chat-message.ts'
@@ -13,12 +14,12 @@ let jobs: Job[] = []
 let cards: typeof import('./browser-handoff-card.tsx') &
   typeof import('./connection-card.tsx') &
   typeof import('./job-card.tsx')
-let api: typeof import('#renderer/data/api.ts').api
+let api: Api
 
 beforeAll(async () => {
   await page.viewport(1000, 700)
   ;({ service } = await signInPage({ account: 'lively' }))
-  ;({ api } = await import('#renderer/data/api.ts'))
+  ;({ api } = (await import('#renderer/data/account.ts')).account())
   for (const { id } of await api<Bot[]>('/bots')) {
     if (jobs.length) break
     botId = id

@@ -16,7 +16,8 @@ let FilesLibrary: typeof import('./files-library.tsx').FilesLibrary
 
 beforeAll(async () => {
   session = await signInPage({ account: 'lively' })
-  const { api } = await import('#renderer/data/api.ts')
+  const { account } = await import('#renderer/data/account.ts')
+  const { api } = account()
   bots = await api('/bots')
   let loadFiles: typeof import('./files-library.tsx').loadFiles
   ;({ FilesLibrary, loadFiles } = await import('./files-library.tsx'))

@@ -10,27 +10,26 @@ function setUp(services: Partial<Options> = {}) {
   const onSent = vi.fn<Options['onSent']>()
   const showError = vi.fn<Options['showError']>()
   const attachments = createAttachmentDrafts({
+    owner: 'ada',
     upload: async (bot, file) => ({ attachment_id: file.id, workspace: `/w/ada/bots/${bot}/${file.name}` }),
     enqueue,
     onSent,
     showError,
     ...services,
   })
-  attachments.setOwner('ada')
   const sent = () => enqueue.mock.calls.map(([path, body]) => ({ path, ...body }))
   return { ...attachments, sent, onSent, showError }
 }
 
 test('a message for three bots takes the same files to each, uploaded for that bot alone', async () => {
-  const { add, submit, getSnapshot, sent } = setUp()
+  const { add, submitTo, getSnapshot, sent } = setUp()
   add('rosa', [textFile(), textFile('Budget.txt')], 'library')
   await expect
     .poll(() => getSnapshot().drafts.library?.map(({ status }) => status))
     .toEqual(['ready', 'ready'])
 
-  const ids = ['rosa', 'milo', 'kai'].map((bot) =>
-    submit(bot, 'Please read', null, 'interrupt', 'library', bot !== 'rosa'),
-  )
+  const recipients = ['rosa', 'milo', 'kai'].map((bot) => ({ bot, getsCopies: bot !== 'rosa' }))
+  const ids = submitTo(recipients, 'Please read', 'library') || []
   expect(getSnapshot().drafts.library).toEqual([])
   await expect.poll(() => getSnapshot().outgoing).toEqual([])
 
@@ -91,25 +90,4 @@ test('a failed upload can be tried again', async () => {
   const [failed] = getSnapshot().drafts.rosa ?? []
   if (failed) retryFile(failed, 'rosa')
   await expect.poll(() => getSnapshot().drafts.rosa?.[0]).toMatchObject({ status: 'ready', error: undefined })
-})
-
-test('another user starts with nothing, whatever the last one still waits for', async () => {
-  const upload = Promise.withResolvers<object>()
-  const delivery = Promise.withResolvers<never>()
-  const { add, submit, setOwner, getSnapshot, onSent, showError } = setUp({
-    upload: () => upload.promise,
-    enqueue: () => delivery.promise,
-  })
-  add('rosa', [textFile()])
-  submit('rosa', 'Hello')
-  add('rosa', [textFile()])
-  setOwner('ben')
-  add('rosa', [textFile()])
-  upload.resolve({})
-  delivery.reject(new Error('Account changed'))
-  await expect.poll(() => getSnapshot().drafts.rosa?.[0]?.status).toBe('ready')
-  expect(getSnapshot().outgoing).toEqual([])
-  expect(getSnapshot().drafts.rosa).toHaveLength(1)
-  expect(onSent).not.toHaveBeenCalled()
-  expect(showError).not.toHaveBeenCalled()
 })

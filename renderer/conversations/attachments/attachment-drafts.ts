@@ -2,11 +2,11 @@ import { createStore } from 'zustand/vanilla'
 import { attachmentManifest } from '#common/attachment-address.ts'
 import type { Attachment } from '#common/records/attachment.ts'
 import { requestPath } from '#common/request-path.ts'
+import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import { retainedByOutbox } from '#renderer/data/outbox/message-outbox.ts'
-import type { enqueueMessage } from '#renderer/data/outbox.ts'
+import type { MessageBody } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { uploadChatAttachment } from '#renderer/data/uploads.ts'
-import { messageSendErrorMessage } from '../chat-errors.ts'
 import { MAX_ATTACHMENT_BYTES, megabytes } from './attachment.ts'
 
 /** A file of an unsent message. It uploads while its message is being written. */
@@ -40,24 +40,22 @@ export type AttachmentState = {
   outgoing: readonly OutgoingAttachmentMessage[]
 }
 
+/** A bot that gets copies can open none of another bot's uploads. */
+type Recipient = { bot: string; reply?: string | null; getsCopies?: boolean }
+
 type Options = {
+  owner: string | null
   upload: typeof uploadChatAttachment
-  enqueue: typeof enqueueMessage
+  enqueue: (path: string, body: MessageBody) => Promise<unknown>
   /** The outbox has the message. */
   onSent: (bot: string, id: string) => void
   showError: (text: string) => void
 }
 
-const nothing: AttachmentState = { drafts: {}, outgoing: [] }
-
 /** The files that one user has attached and not sent yet, and the messages that take them along. */
-export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: Options) {
-  const store = createStore<AttachmentState>(() => nothing)
-  let owner: string | null = null
-  /** Changes with the user: what an earlier one's uploads and messages come to is dropped. */
-  let generation = 0
+export function createAttachmentDrafts({ owner, upload, enqueue, onSent, showError }: Options) {
+  const store = createStore<AttachmentState>(() => ({ drafts: {}, outgoing: [] }))
   const delivering = new Set<string>()
-  let taken: { draftKey: string; files: readonly AttachmentDraft[] } | undefined
 
   const filesOf = (draftKey: string) => store.getState().drafts[draftKey] ?? []
 
@@ -96,14 +94,11 @@ export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: O
 
   function startUpload(item: AttachmentDraft, bot: string) {
     if (item.status === 'ready' || item.task || !owner) return
-    const started = { user: owner, generation }
     const work = async () => {
       if (item.size > MAX_ATTACHMENT_BYTES) throw tooLarge(item)
-      return upload(bot, item, started.user)
+      return upload(bot, item, owner)
     }
-    const settle = (change: Partial<AttachmentDraft>) => {
-      if (generation === started.generation) changeFile(item.id, { ...change, task: undefined })
-    }
+    const settle = (change: Partial<AttachmentDraft>) => changeFile(item.id, { ...change, task: undefined })
     const task = work().then(
       (stored) => settle({ ...stored, status: 'ready' }),
       (error: unknown) => settle({ status: 'error', error: messageOf(error) }),
@@ -111,22 +106,34 @@ export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: O
     changeFile(item.id, { status: 'uploading', error: undefined, task })
   }
 
-  /** One message may go to several bots at once: each call of the same moment gets the same files. */
-  function takeFiles(draftKey: string) {
-    if (taken?.draftKey !== draftKey) {
-      taken = { draftKey, files: filesOf(draftKey) }
-      queueMicrotask(() => {
-        taken = undefined
-      })
-    }
-    return taken.files
+  /**
+   * Sends the draft's files with a text to each recipient; gives the messages' ids. False, and nothing changes, while an
+   * earlier message with files to one of them is on its way or has failed.
+   */
+  function submitTo(recipients: readonly Recipient[], text: string, draftKey: string, mode = 'interrupt') {
+    const isBusy = ({ bot }: Recipient) =>
+      delivering.has(bot) || store.getState().outgoing.some((message) => message.bot === bot)
+    const files = filesOf(draftKey)
+    if (!files.length || recipients.some(isBusy)) return false
+    const messages = recipients.map(({ bot, reply, getsCopies }) => ({
+      id: crypto.randomUUID(),
+      bot,
+      text,
+      mode,
+      reply,
+      files: getsCopies ? files.map(({ file }) => createDraft(file)) : files,
+      status: 'sending' as const,
+    }))
+    store.setState(({ outgoing }) => ({ outgoing: [...outgoing, ...messages] }))
+    setFiles(draftKey, [])
+    for (const { id } of messages) void deliver(id)
+    return messages.map(({ id }) => id)
   }
 
   async function deliver(id: string) {
     const message = store.getState().outgoing.find((each) => each.id === id)
     if (!message || delivering.has(message.bot)) return
     const { bot, text, mode, reply, files } = message
-    const started = generation
     delivering.add(bot)
     changeMessage(id, { status: 'sending', error: undefined })
     try {
@@ -144,11 +151,9 @@ export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: O
         reply_to: reply,
         attachments: files.map((file) => ({ ...attachmentManifest(file), blob: file.file })),
       })
-      if (generation !== started) return
       dropMessage(id)
       onSent(bot, id)
     } catch (error) {
-      if (generation !== started) return
       if (retainedByOutbox(error)) {
         dropMessage(id)
       } else {
@@ -156,22 +161,13 @@ export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: O
         showError(t(messageSendErrorMessage(error)))
       }
     } finally {
-      if (generation === started) delivering.delete(bot)
+      delivering.delete(bot)
     }
   }
 
   return {
     getSnapshot: store.getState,
     subscribe: store.subscribe,
-
-    setOwner(next: string | null) {
-      if (next === owner) return
-      owner = next
-      generation += 1
-      delivering.clear()
-      taken = undefined
-      store.setState(nothing, true)
-    },
 
     /** Attaches files to a draft and uploads them for the bot. */
     add(bot: string, files: readonly File[], draftKey = bot) {
@@ -190,35 +186,18 @@ export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: O
 
     retryFile: startUpload,
 
-    /**
-     * Sends the draft's files with a text; gives the message's id. False, and nothing changes, while an earlier message
-     * with files to this bot is on its way or has failed. A bot that gets copies can open none of another bot's uploads.
-     */
+    submitTo,
+
     submit(
       bot: string,
       text: string,
       reply?: string | null,
-      mode = 'interrupt',
+      mode?: string,
       draftKey = bot,
-      copyFiles = false,
+      getsCopies = false,
     ): string | false {
-      if (store.getState().outgoing.some((message) => message.bot === bot) || delivering.has(bot))
-        return false
-      const files = takeFiles(draftKey)
-      if (!files.length) return false
-      const message: OutgoingAttachmentMessage = {
-        id: crypto.randomUUID(),
-        bot,
-        text,
-        mode,
-        reply,
-        files: copyFiles ? files.map(({ file }) => createDraft(file)) : files,
-        status: 'sending',
-      }
-      store.setState(({ outgoing }) => ({ outgoing: [...outgoing, message] }))
-      setFiles(draftKey, [])
-      void deliver(message.id)
-      return message.id
+      const [id] = submitTo([{ bot, reply, getsCopies }], text, draftKey, mode) || []
+      return id ?? false
     },
 
     retry: ({ id }: Pick<OutgoingAttachmentMessage, 'id'>) => void deliver(id),
@@ -234,6 +213,8 @@ export function createAttachmentDrafts({ upload, enqueue, onSent, showError }: O
     },
   }
 }
+
+export type AttachmentDrafts = ReturnType<typeof createAttachmentDrafts>
 
 function tooLarge({ size }: Pick<Attachment, 'size'>) {
   return new Error(

@@ -1,17 +1,19 @@
 import { useRef, useState } from 'react'
 import type { Attachment } from '#common/records/attachment.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { downloadFile } from '#renderer/data/download-file.ts'
 import { t } from '#renderer/data/texts.ts'
 
 /** A signed address that expires; everything on it can be shown or played. */
 export async function viewingAddress(path: string) {
-  const { url } = await api<{ url: string }>(`/files/download?preview=true&path=${encodeURIComponent(path)}`)
+  const { url } = await account().api<{ url: string }>(
+    `/files/download?preview=true&path=${encodeURIComponent(path)}`,
+  )
   return url
 }
 
 async function downloadAddress(path: string) {
-  const { url } = await api<{ url: string }>(`/files/download?path=${encodeURIComponent(path)}`)
+  const { url } = await account().api<{ url: string }>(`/files/download?path=${encodeURIComponent(path)}`)
   return url
 }
 

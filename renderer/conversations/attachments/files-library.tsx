@@ -4,7 +4,7 @@ import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { useLiveUpdates } from '#renderer/data/events.ts'
 import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
@@ -18,6 +18,7 @@ type FilesPage = { messages: ChatMessage[]; next_offset: number | null }
 
 /** Every file of the bots' conversations, each path once, the latest record of it. */
 export async function loadFiles(bots: readonly string[]): Promise<Attachment[]> {
+  const { api } = account()
   const files = new Map<string, Attachment>()
   for (const bot of bots) {
     for (let offset: number | null = 0; offset !== null; ) {

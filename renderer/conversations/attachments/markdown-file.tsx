@@ -1,11 +1,13 @@
 import { useState } from 'react'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 
 /** A markdown file that can be edited where it is read. The service refuses to overwrite what changed meanwhile. */
 export function MarkdownFile({ path, text }: { path: string; text: string }) {
   useLocale()
+  // What was typed last is saved when the file closes, perhaps because somebody else has signed in.
+  const api = useApi()
   const [value, setValue] = useState(text)
 
   async function save(content: string, previous: string) {

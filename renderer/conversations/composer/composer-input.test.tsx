@@ -17,7 +17,8 @@ let ComposerInput: (props: ComposerInputProps) => React.ReactNode
 beforeAll(async () => {
   await page.viewport(1000, 700)
   ;({ owner } = await signInPage({ account: 'lively' }))
-  const { api } = await import('#renderer/data/api.ts')
+  const { account } = await import('#renderer/data/account.ts')
+  const { api } = account()
   bots = await api('/bots')
   meetings = await api('/meetings')
   ;({ ComposerInput } = await import('./composer-input.tsx'))

@@ -6,16 +6,16 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import './composer.css'
 
 await signInPage({ account: 'lively' })
-const { api } = await import('#renderer/data/api.ts')
-const { app } = await import('#renderer/shell/app.ts')
+const { account } = await import('#renderer/data/account.ts')
+const { conversations } = await import('#renderer/conversations/conversations.ts')
 const { ComposerStrips } = await import('./composer-strips.tsx')
 
 test('the message replied to stands on one line, however it is written', async () => {
-  const [bot] = await api<Bot[]>('/bots')
+  const [bot] = await account().api<Bot[]>('/bots')
   if (!bot) throw new Error('The lively account has no bot')
   const content = `See **${'the plan '.repeat(30)}** and [this](https://example.com)\n- or that`
   const reply = { id: 'a', role: 'assistant', kind: 'text', content, created_at: '', data: {} } as const
-  app.set({ reply })
+  conversations().set({ reply })
   const { place } = mount(<ComposerStrips bot={bot} />)
   place.style.width = '400px'
   const [words] = place.getElementsByTagName('strong')

@@ -1,24 +1,23 @@
 import { X } from 'lucide-react'
 import type { Bot } from '#common/records/bot.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
 import { useReplyPreview } from '#renderer/conversations/transcript/use-reply-preview.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
-import { app } from '#renderer/shell/app.ts'
 
 /** What the next message is about: a meeting in progress, or the message that it replies to. */
 export function ComposerStrips({ bot }: { bot: Bot }) {
-  const selection = useApp(({ liveSelection }) => liveSelection)
-  const reply = useApp((state) => state.reply)
+  const selection = useConversations(({ liveSelection }) => liveSelection)
+  const reply = useConversations((state) => state.reply)
   const live = selection?.bot === bot.id ? selection.reference : null
   const livePreview = useReplyPreview(live, bot.id)
   const replyPreview = useReplyPreview(reply, bot.id)
 
   function cancel(change: { liveSelection: null } | { reply: null }) {
-    app.set(change)
-    app.services.focusComposer()
+    conversations().set(change)
+    conversations().focusComposer()
   }
 
   return (

@@ -2,20 +2,23 @@ import { ArrowDown, ArrowUp, AtSign, Hash, X } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import type { Bot } from '#common/records/bot.ts'
-import { draftKeyOf, isInLibrary } from '#renderer/app/places.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
 import { ComposerAttachments } from '#renderer/conversations/attachments/composer-attachments.tsx'
 import { ComposerInput } from '#renderer/conversations/composer/composer-input.tsx'
 import { VoiceInput } from '#renderer/conversations/composer/voice-input.tsx'
 import { composer } from '#renderer/conversations/composer-handle.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
+import { liveMeeting } from '#renderer/conversations/live-meeting.ts'
+import { draftKeyOf, isInLibrary } from '#renderer/conversations/state.ts'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
+import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { ComposerStrips } from './composer-strips.tsx'
 import { useConversation } from './conversation-data.tsx'
 import { measureComposer } from './measure-composer.ts'
@@ -24,8 +27,9 @@ import './composer.css'
 
 /** Where the user writes to a bot: below its conversation, over the library, or inside a group's dialog. */
 export function Composer() {
-  const { selected, modal, exchangePeer, storedBots, groupComposer } = useApp((state) => state)
-  const bots = useActivityBots(storedBots)
+  const { selected, modal, exchangePeer } = useApp((place) => place)
+  const groupComposer = useConversations((state) => state.groupComposer)
+  const bots = useActivityBots(useBots(selectBots))
   const bot = bots.find(({ id }) => id === selected)
   if (!bot || modal === 'new' || exchangePeer) return null
   const mounted = <MountedComposer bot={bot} bots={bots} />
@@ -34,20 +38,27 @@ export function Composer() {
 
 function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   useLocale()
-  const state = useApp((current) => current)
+  const place = useApp((current) => current)
+  const state = useConversations((current) => current)
   const { history, visible } = useConversation()
-  const { drafts: files, outgoing } = useSyncExternalStore(
-    app.attachments.subscribe,
-    app.attachments.getSnapshot,
-  )
+  const {
+    attachments,
+    sending: sends,
+    set,
+    setDraft,
+    focusComposer,
+    openMobileComposer,
+    blur,
+  } = conversations()
+  const { drafts: files, outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
   const mobile = usePhoneLayout()
 
-  const { section, sending, voiceBusy, picker, libraryRecipient } = state
-  const owner = state.session?.user.id ?? ''
-  const draftKey = draftKeyOf(state)
+  const { sending, voiceBusy, picker, libraryRecipient } = state
+  const owner = app().account.id ?? ''
+  const draftKey = draftKeyOf(place)
   const draft = state.drafts[draftKey] ?? ''
   const attached = files[draftKey] ?? []
-  const inLibrary = isInLibrary(state)
+  const inLibrary = isInLibrary(place)
   const hasContent = Boolean(draft.trim() || attached.length)
   const withFiles = outgoing.find((message) => message.bot === bot.id)
   const isSending = sending || state.voicePending?.bot === bot.id || withFiles?.status === 'sending'
@@ -55,34 +66,30 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const isBusy = isSending || withFiles !== undefined
   const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
 
-  const setDraft = (text: string) => app.set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: text } }))
-  const addFiles = (added: File[]) => app.attachments.add(bot.id, added, draftKey)
+  const write = (text: string) => setDraft(draftKey, text)
+  const addFiles = (added: File[]) => attachments.add(bot.id, added, draftKey)
 
   /** Another recipient can't open the files uploaded for the former one. */
   function chooseRecipient(chosen: Bot, text: string) {
     if (chosen.id !== bot.id && attached.length) {
-      app.attachments.add(
+      attachments.add(
         chosen.id,
         attached.map(({ file }) => file),
         draftKey,
       )
-      for (const { id } of attached) app.attachments.remove(draftKey, id)
+      for (const { id } of attached) attachments.remove(draftKey, id)
     }
-    app.set(({ drafts }) => ({
-      libraryRecipient: chosen.id,
-      drafts: { ...drafts, [draftKey]: text },
-      reply: null,
-      selected: chosen.id,
-      exchangePeer: null,
-    }))
-    app.services.focusComposer()
+    write(text)
+    set({ libraryRecipient: chosen.id, reply: null })
+    app().set({ selected: chosen.id, exchangePeer: null })
+    focusComposer()
   }
 
   function takeDictation(transcript: string, send: boolean) {
     const text = [draft.trim(), transcript].filter(Boolean).join(' ')
-    if (send) return void app.sending.send(text)
-    setDraft(text)
-    app.services.focusComposer()
+    if (send) return void sends.send(text)
+    write(text)
+    focusComposer()
   }
 
   const classes = [
@@ -96,12 +103,12 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   return (
     <div className="composer-wrap" ref={measureComposer}>
       {inLibrary && <LibraryFailures bot={bot.id} />}
-      {section === 'bots' && (history.showScrollToBottom || state.messageTarget?.bot === bot.id) && (
+      {place.section === 'bots' && (history.showScrollToBottom || place.messageTarget?.bot === bot.id) && (
         <IconButton
           className="scroll-to-bottom"
           title={t('Scroll to bottom')}
           onClick={() => {
-            app.set({ messageTarget: null })
+            app().set({ messageTarget: null })
             history.scrollToBottom(true)
           }}
         >
@@ -113,10 +120,10 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
         {attached.length > 0 && (
           <AttachmentCards
             items={attached}
-            onRemove={(id) => app.attachments.remove(draftKey, id)}
+            onRemove={(id) => attachments.remove(draftKey, id)}
             onRetry={(item) => {
               const file = attached.find(({ path }) => path === item.path)
-              if (file) app.attachments.retryFile(file, bot.id)
+              if (file) attachments.retryFile(file, bot.id)
             }}
           />
         )}
@@ -125,8 +132,8 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             <IconButton
               title={t('Hide composer')}
               onClick={() => {
-                app.services.blur()
-                app.navigation.setMobileComposerOpen(false)
+                blur()
+                openMobileComposer(false)
               }}
             >
               <X aria-hidden />
@@ -149,24 +156,29 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             bot={bot}
             bots={bots}
             value={draft}
-            onChange={setDraft}
-            placeholder={placeholderFor(state, { bot, visible, hasFiles: attached.length > 0 })}
+            onChange={write}
+            placeholder={placeholderFor(place, {
+              bot,
+              visible,
+              reply: state.reply,
+              hasFiles: attached.length > 0,
+            })}
             loading={history.initialLoading && !inLibrary}
             disabled={voiceBusy}
-            onSend={() => void app.sending.send()}
+            onSend={() => void sends.send()}
             onFiles={addFiles}
-            onOpen={app.navigation.openReference}
+            onOpen={app().openReference}
             selectsRecipient={inLibrary}
-            onRecipient={(id) => id !== libraryRecipient && app.set({ libraryRecipient: id })}
+            onRecipient={(id) => id !== libraryRecipient && set({ libraryRecipient: id })}
             onBot={chooseRecipient}
             picker={picker}
-            closePicker={() => app.set({ picker: null })}
+            closePicker={() => set({ picker: null })}
           />
           <VoiceInput
             key={`voice:${owner}:${bot.id}`}
             hasContent={hasContent}
             disabled={isBusy}
-            onBusy={(busy) => app.set({ voiceBusy: busy })}
+            onBusy={(busy) => set({ voiceBusy: busy })}
             onResult={takeDictation}
             leading={
               inLibrary ? (
@@ -176,7 +188,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
               )
             }
           >
-            <SendButton bot={bot.id} isSending={isSending} disabled={isBusy || !hasContent} />
+            <SendButton isSending={isSending} disabled={isBusy || !hasContent} />
           </VoiceInput>
         </div>
       </div>
@@ -184,8 +196,8 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   )
 }
 
-function SendButton({ bot, isSending, disabled }: { bot: string; isSending: boolean; disabled: boolean }) {
-  const interrupts = useApp(({ runs, selected }) => selected === bot && runs.some(isActive))
+function SendButton({ isSending, disabled }: { isSending: boolean; disabled: boolean }) {
+  const interrupts = useConversations(({ runs }) => runs.some(isActive))
   return (
     <button
       type="button"
@@ -196,7 +208,7 @@ function SendButton({ bot, isSending, disabled }: { bot: string; isSending: bool
       disabled={disabled}
       // The press must not take the focus from the editor, and with it a phone's keyboard.
       onPointerDown={(event) => event.preventDefault()}
-      onClick={() => void app.sending.send()}
+      onClick={() => void conversations().sending.send()}
     >
       {isSending ? <LoadingSpinner label={t('Sending…')} /> : <ArrowUp aria-hidden />}
     </button>
@@ -225,7 +237,7 @@ function PickerButtons({ disabled }: { disabled: boolean }) {
         disabled={disabled}
         onClick={({ currentTarget }) => {
           const { right, top } = currentTarget.getBoundingClientRect()
-          app.set({ picker: { kind, left: right - pickerWidth, top, nonce: Date.now() } })
+          conversations().set({ picker: { kind, left: right - pickerWidth, top, nonce: Date.now() } })
         }}
       >
         <Icon aria-hidden />
@@ -235,8 +247,7 @@ function PickerButtons({ disabled }: { disabled: boolean }) {
 }
 
 function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }) {
-  const recording = useApp(({ liveRecording }) => liveRecording)
-  const reference = app.liveMeeting(recording)
+  const reference = liveMeeting(useLiveRecording())
   if (!reference) return null
   return (
     <PersonTooltip name={t('Ask about live meeting')}>
@@ -246,8 +257,8 @@ function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }
         aria-label={t('Ask about live meeting')}
         disabled={disabled}
         onClick={() => {
-          app.set({ liveSelection: { bot, reference }, reply: null })
-          app.services.focusComposer()
+          conversations().set({ liveSelection: { bot, reference }, reply: null })
+          conversations().focusComposer()
         }}
       >
         <Hash aria-hidden />
@@ -258,14 +269,15 @@ function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }
 
 /** Library messages with files that failed; their conversation isn't on screen to say so. */
 function LibraryFailures({ bot }: { bot: string }) {
-  const { outgoing } = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot)
+  const { attachments, sending } = conversations()
+  const { outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
   return outgoing
     .filter((message) => message.status === 'error')
-    .filter((message) => message.bot === bot || app.sending.wasSentFromLibrary(message.id))
+    .filter((message) => message.bot === bot || sending.wasSentFromLibrary(message.id))
     .map((message) => (
       <div key={message.id} className="delivery-failure">
         <p role="alert">{message.error}</p>
-        <button type="button" className="button small" onClick={() => app.attachments.retry(message)}>
+        <button type="button" className="button small" onClick={() => attachments.retry(message)}>
           {t('Retry send')}
         </button>
       </div>

@@ -12,13 +12,13 @@ import {
 import { useShallow } from 'zustand/shallow'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { transcript } from '#renderer/conversations/composer-handle.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { groupExchangeMessages } from '#renderer/conversations/exchanges/group-exchange-messages.ts'
 import { useBotStream } from '#renderer/conversations/streaming/use-bot-stream.ts'
 import { useChatHistory } from '#renderer/data/chat-history.ts'
 import { messageOutbox } from '#renderer/data/outbox.ts'
-import { app } from '#renderer/shell/app.ts'
 import { knownMessages, visibleMessages } from './transcript-messages.ts'
 
 export type ConversationData = {
@@ -38,10 +38,10 @@ const LatestConversation = createContext<() => ConversationData>(() => {
 
 /** Reads the selected bot's conversation, once for all screens that show something of it. */
 export function ConversationProvider({ children }: { children: ReactNode }) {
-  const owner = useApp(({ session }) => session?.user.id)
+  const owner = app().account.id
   const selected = useApp((state) => state.selected)
-  const runs = useApp((state) => state.runs)
-  const optimistic = useApp(({ optimisticMessages }) => optimisticMessages)
+  const runs = useConversations((state) => state.runs)
+  const optimistic = useConversations(({ optimisticMessages }) => optimisticMessages)
   const target = useApp(({ messageTarget }) => messageTarget)
   const targetId = target?.bot === selected ? target?.id : undefined
   const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
@@ -59,7 +59,7 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   const rows = useMemo(() => groupExchangeMessages(visible, selected ?? ''), [visible, selected])
 
   useEffect(() => {
-    if (selected) return app.conversation.openConversation(selected, history.refresh)
+    if (selected) return conversations().openConversation(selected, history.refresh)
   }, [selected, history.refresh])
 
   useEffect(() => {
@@ -78,12 +78,12 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
 
   const typingSince = stream.typing?.startedAt
   useEffect(() => {
-    app.sending.follow({ messages, deliveries, typingSince })
+    conversations().sending.follow({ messages, deliveries, typingSince })
   }, [messages, deliveries, typingSince])
 
   const isFollowing = stream.isLoading
   useEffect(() => {
-    if (isFollowing) return () => void app.set({ typingSubmission: null })
+    if (isFollowing) return () => conversations().set({ typingSubmission: null })
   }, [isFollowing])
 
   const conversation = useSame({ history, stream, messages, visible, rows })
@@ -106,8 +106,9 @@ function useSame<Value>(value: Value) {
 }
 
 async function refreshSelected() {
-  const { selected } = app.get()
-  if (selected) await app.conversation.refreshBot(selected, 'chat').catch(app.fail)
+  const { get, fail } = app()
+  const { selected } = get()
+  if (selected) await conversations().refreshBot(selected, 'chat').catch(fail)
 }
 
 /** For what happens on a click: reading the conversation only then spares a long transcript from rendering again. */

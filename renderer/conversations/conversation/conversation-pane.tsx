@@ -1,24 +1,24 @@
 import { ChevronDown } from 'lucide-react'
 import type { Bot } from '#common/records/bot.ts'
-import type { ExchangePeer } from '#renderer/app/state.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import type { ExchangePeer } from '#renderer/app/place.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { BotExchange } from '#renderer/conversations/exchanges/bot-exchange.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { Transcript } from './transcript.tsx'
 import './conversation-pane.css'
 
 /** The selected bot's conversation, or one that it has with another bot. */
 export function ConversationPane() {
   useLocale()
-  const owner = useApp(({ session }) => session?.user.id ?? '')
+  const owner = app().account.id ?? ''
   const selected = useApp((state) => state.selected)
-  const storedBots = useApp((state) => state.storedBots)
   const exchangePeer = useApp((state) => state.exchangePeer)
-  const bots = useActivityBots(storedBots)
+  const bots = useActivityBots(useBots(selectBots))
   const mobile = usePhoneLayout()
   const bot = bots.find(({ id }) => id === selected)
 
@@ -32,11 +32,11 @@ export function ConversationPane() {
         <BotExchange
           mobile={mobile}
           owner={owner}
-          onOpen={app.navigation.openReference}
+          onOpen={app().openReference}
           bots={bots}
           botId={bot.id}
           peer={exchangePeer}
-          onClose={app.navigation.closeExchange}
+          onClose={conversations().closeExchange}
         />
       )}
       {bot && !exchangePeer && <Transcript key={bot.id} bot={bot} />}
@@ -53,7 +53,7 @@ function BotPill({ bot }: { bot: Bot }) {
       className="bot-pill"
       aria-label={`${bot.name}, ${t('View conversation details')}`}
       aria-expanded={isOpen}
-      onClick={() => (mobile ? app.navigation.openMobileDetails() : app.set({ pane: !isOpen }))}
+      onClick={() => (mobile ? app().open({ pane: true }) : app().set({ pane: !isOpen }))}
     >
       <Avatar bot={bot} />
       <strong>{bot.name}</strong>

@@ -1,16 +1,16 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
-import { app } from '#renderer/shell/app.ts'
 
 const unknownColor = '#9a6bff'
 
 /** Says that the bot has exchanged messages with others, and opens what they said. */
 export function ExchangeRow({ exchanges }: { exchanges: readonly ChatMessage[] }) {
   useLocale()
-  const bots = useActivityBots(useApp(({ storedBots }) => storedBots))
+  const bots = useActivityBots(useBots(selectBots))
   const latest = new Map(exchanges.map((exchange) => [exchange.data.peer_bot ?? '', exchange]))
   const direction = exchanges[0]?.data.direction === 'sent' ? t('Messaged') : t('Message from')
   return (
@@ -25,7 +25,7 @@ export function ExchangeRow({ exchanges }: { exchanges: readonly ChatMessage[] }
             type="button"
             aria-label={t('Open exchange with {{v0}}', { v0: name })}
             disabled={!peer}
-            onClick={() => peer && app.navigation.openExchange({ id, name, color: peer.color })}
+            onClick={() => peer && app().open({ exchangePeer: { id, name, color: peer.color } })}
           >
             <Avatar bot={peer ?? { name, color: unknownColor }} />
             {name}

@@ -1,9 +1,10 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { QuestionChoices } from '#renderer/conversations/questions/question-choices.tsx'
 import { questionMovedOn } from '#renderer/conversations/questions/question-moved-on.ts'
+import { useBots } from '#renderer/data/bots.ts'
 import { t } from '#renderer/data/texts.ts'
-import { app } from '#renderer/shell/app.ts'
 import { BrowserHandoffCard, finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
 import { ConnectionCard } from '#renderer/tools/connection-card.tsx'
 import { useConversation } from './conversation-data.tsx'
@@ -50,7 +51,7 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
 
 function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessage }) {
   const { visible } = useConversation()
-  const sending = useApp((state) => state.sending)
+  const sending = useConversations((state) => state.sending)
   return (
     <QuestionChoices
       options={message.data.options ?? []}
@@ -59,13 +60,13 @@ function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessa
       movedOn={questionMovedOn(visible, message.id)}
       answer={answer?.content}
       disabled={sending}
-      onAnswer={(value) => app.sending.answerQuestion(message, value)}
+      onAnswer={(value) => conversations().sending.answerQuestion(message, value)}
     />
   )
 }
 
 function Connection({ message, botId }: { message: ChatMessage; botId: string }) {
-  const name = useApp(({ storedBots }) => storedBots.find(({ id }) => id === botId)?.name ?? '')
+  const name = useBots(({ list }) => list.find(({ id }) => id === botId)?.name ?? '')
   return <ConnectionCard message={message} botId={botId} botName={name} />
 }
 
@@ -75,9 +76,9 @@ function Handoff({ message, botId }: { message: ChatMessage; botId: string }) {
     <BrowserHandoffCard
       message={message}
       onOpen={() =>
-        app.services.isPhone()
-          ? app.set({ mobileBrowser: true })
-          : app.set({ pane: true, browserRequest: { message, nonce: Date.now(), botId } })
+        app().isPhone()
+          ? app().set({ mobileBrowser: true })
+          : app().set({ pane: true, browserRequest: { message, nonce: Date.now(), botId } })
       }
       onFinish={async (status) => history.updateMessage(await finishBrowserHandoff(botId, message, status))}
     />

@@ -3,7 +3,7 @@ import Markdown, { type Components } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { parsePersonReference, parseReferenceGroup } from '#common/message-text/reference-groups.ts'
 import { parseReference } from '#common/message-text/references.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
 import { attachmentForLink } from '#renderer/conversations/attachments/attachment.ts'
 import { messageFiles } from '#renderer/conversations/attachments/message-files.ts'
 import { GroupedReference } from '#renderer/conversations/references/grouped-reference.tsx'
@@ -11,8 +11,8 @@ import { keepReferences } from '#renderer/conversations/references/keep-referenc
 import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
 import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
 import { picturesAsLinks } from '#renderer/conversations/references/pictures-as-links.ts'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
-import { app } from '#renderer/shell/app.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 import '#renderer/kit/editors/notes-typography.css'
 
@@ -39,8 +39,9 @@ export const MessageMarkdown = memo(function MessageMarkdown({ content }: { cont
 })
 
 function MessageLink({ href = '', children }: { href?: string; children?: ReactNode }) {
-  const owner = useApp(({ session }) => session?.user.id ?? '')
-  const bots = useApp(({ storedBots }) => storedBots)
+  const bots = useBots(selectBots)
+  const { account, openReference, set } = app()
+  const owner = account.id ?? ''
   const person = parsePersonReference(href)
   if (person) {
     return (
@@ -55,8 +56,8 @@ function MessageLink({ href = '', children }: { href?: string; children?: ReactN
       <GroupedReference
         group={group}
         owner={owner}
-        onOpen={(referenceGroup) => app.set({ groupQuery: '', referenceGroup, picker: null })}
-        onItem={app.navigation.openReference}
+        onOpen={(referenceGroup) => set({ referenceGroup })}
+        onItem={openReference}
       >
         {children}
       </GroupedReference>
@@ -65,7 +66,7 @@ function MessageLink({ href = '', children }: { href?: string; children?: ReactN
   const reference = parseReference(href)
   if (reference) {
     return (
-      <MessageReference reference={reference} owner={owner} bots={bots} onOpen={app.navigation.openReference}>
+      <MessageReference reference={reference} owner={owner} bots={bots} onOpen={openReference}>
         {children}
       </MessageReference>
     )
@@ -85,8 +86,8 @@ function OutsideLink({ href, children }: { href: string; children?: ReactNode })
         if (!href) return
         if (href.startsWith('#')) return showInMessage(event.currentTarget, href)
         const file = attachmentForLink(href, latest().messages.flatMap(messageFiles))
-        if (file) app.set({ searchFile: file })
-        else openExternal(href).catch(app.fail)
+        if (file) app().set({ searchFile: file })
+        else openExternal(href).catch(app().fail)
       }}
     >
       {children}

@@ -1,15 +1,16 @@
 import { memo, useDeferredValue } from 'react'
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import { app } from '#renderer/app/app.ts'
 import type { ShownAttachment } from '#renderer/conversations/attachments/attachment.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
 import { imagesOf, messageFiles } from '#renderer/conversations/attachments/message-files.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
 import { messageTime } from '#renderer/conversations/message-date.ts'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
 import { useLocale } from '#renderer/data/texts.ts'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { useConversation, useLatestConversation } from './conversation-data.tsx'
 import { MessageBubble } from './message-bubble.tsx'
 import { RepliedTo } from './replied-to.tsx'
@@ -62,7 +63,7 @@ export const MessageRow = memo(function MessageRow({
       {reference && (
         <p className="live-meeting-card">
           <MeetingPlatformIcon source={reference.source} />
-          <button type="button" onClick={() => app.navigation.openReference(reference)}>
+          <button type="button" onClick={() => app().openReference(reference)}>
             {reference.title}
           </button>
         </p>
@@ -104,11 +105,11 @@ function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
       message={message}
       botId={botId}
       onReply={() => {
-        app.set({ liveSelection: null, reply: message })
-        app.services.focusComposer()
+        conversations().set({ liveSelection: null, reply: message })
+        conversations().focusComposer()
       }}
       onUpdate={(updated) => latest().history.updateMessage(updated)}
-      onError={app.fail}
+      onError={app().fail}
     />
   )
 }

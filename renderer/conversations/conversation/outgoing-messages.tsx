@@ -2,10 +2,10 @@ import { useSyncExternalStore } from 'react'
 import { MAX_ATTACHMENT_BYTES } from '#renderer/conversations/attachments/attachment.ts'
 import { AttachmentCards } from '#renderer/conversations/attachments/attachment-cards.tsx'
 import type { OutgoingAttachmentMessage } from '#renderer/conversations/attachments/attachment-drafts.ts'
-import { joinLines } from '#renderer/conversations/roster.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
+import { joinLines } from '#renderer/conversations/join-lines.ts'
 import { messageOutbox } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
-import { app } from '#renderer/shell/app.ts'
 import { useConversation } from './conversation-data.tsx'
 import { RepliedTo } from './replied-to.tsx'
 import './message.css'
@@ -14,7 +14,8 @@ import './message.css'
 export function OutgoingMessages({ bot }: { bot: string }) {
   const { messages } = useConversation()
   const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
-  const { outgoing } = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot)
+  const { attachments } = conversations()
+  const { outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
   return outgoing
     .filter((message) => message.bot === bot)
     .filter(({ id }) => !deliveries.some((entry) => entry.id === id))
@@ -29,15 +30,16 @@ export function OutgoingMessages({ bot }: { bot: string }) {
 function OutgoingMessage({ message }: { message: OutgoingAttachmentMessage }) {
   const { messages } = useConversation()
   const { id, bot, text, files, reply, status, error } = message
+  const { attachments, set, focusComposer } = conversations()
   const replied = messages.find((one) => one.id === reply)
 
   function edit() {
-    if (!app.attachments.edit(message)) return
-    app.set(({ drafts }) => ({
+    if (!attachments.edit(message)) return
+    set(({ drafts }) => ({
       drafts: { ...drafts, [bot]: joinLines(text, drafts[bot]) },
       reply: replied ?? null,
     }))
-    app.services.focusComposer()
+    focusComposer()
   }
 
   return (
@@ -53,7 +55,7 @@ function OutgoingMessage({ message }: { message: OutgoingAttachmentMessage }) {
         <div className="delivery-failure">
           <p role="alert">{error}</p>
           {!files.some(({ size }) => size > MAX_ATTACHMENT_BYTES) && (
-            <button type="button" className="button small" onClick={() => app.attachments.retry(message)}>
+            <button type="button" className="button small" onClick={() => attachments.retry(message)}>
               {t('Retry send')}
             </button>
           )}

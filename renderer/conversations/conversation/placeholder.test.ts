@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { type AppState, initialAccountState, initialWindowState } from '#renderer/app/state.ts'
-import { testBot } from '#renderer/shell/app.test-support.ts'
+import { firstPlace, type Place } from '#renderer/app/place.ts'
+import { testBot } from '#renderer/workspace.test-support.ts'
 import { placeholderFor } from './placeholder.ts'
 
 const message = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
@@ -11,7 +11,8 @@ const message = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => 
 const question = message('question', { kind: 'question', data: { options: ['Now', 'Later'] } })
 const answer = message('answer', { role: 'user', reply_to: 'question' })
 
-type Case = [text: string, state: Partial<AppState>, visible?: ChatMessage[], hasFiles?: boolean]
+type Situation = Partial<Place> & { reply?: ChatMessage }
+type Case = [text: string, situation: Situation, visible?: ChatMessage[], hasFiles?: boolean]
 
 test.each<Case>([
   ['Message Nora…', {}],
@@ -23,7 +24,7 @@ test.each<Case>([
   ['Message AI team…', { section: 'team' }],
   ['Ask about your meetings…', { section: 'meetings' }, [question], true],
   ['Ask about your actions…', { section: 'action-items' }],
-])('%s', (text, change, visible = [], hasFiles = false) => {
-  const state = { ...initialWindowState(), ...initialAccountState(false), ...change }
-  expect(placeholderFor(state, { bot: testBot('Nora'), visible, hasFiles })).toBe(text)
+])('%s', (text, { reply = null, ...change }, visible = [], hasFiles = false) => {
+  const place = { ...firstPlace(false), ...change }
+  expect(placeholderFor(place, { bot: testBot('Nora'), visible, reply, hasFiles })).toBe(text)
 })

@@ -1,19 +1,24 @@
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { isInLibrary } from '#renderer/app/places.ts'
-import type { AppState } from '#renderer/app/state.ts'
+import type { Place } from '#renderer/app/place.ts'
 import { questionMovedOn } from '#renderer/conversations/questions/question-moved-on.ts'
+import { isInLibrary } from '#renderer/conversations/state.ts'
 import { t } from '#renderer/data/texts.ts'
 
-type Surroundings = { bot: Bot; visible: readonly ChatMessage[]; hasFiles: boolean }
+type Surroundings = {
+  bot: Bot
+  visible: readonly ChatMessage[]
+  reply: ChatMessage | null
+  hasFiles: boolean
+}
 
 /** What the empty composer asks for. */
-export function placeholderFor(state: AppState, { bot, visible, hasFiles }: Surroundings) {
-  if (isInLibrary(state)) {
-    if (state.section === 'meetings') return t('Ask about your meetings…')
-    return state.section === 'action-items' ? t('Ask about your actions…') : t('Message AI team…')
+export function placeholderFor(place: Place, { bot, visible, reply, hasFiles }: Surroundings) {
+  if (isInLibrary(place)) {
+    if (place.section === 'meetings') return t('Ask about your meetings…')
+    return place.section === 'action-items' ? t('Ask about your actions…') : t('Message AI team…')
   }
-  if (state.reply) return t('Reply…')
+  if (reply) return t('Reply…')
   if (hasFiles) return t('Add a message, or hit send')
   return hasOpenQuestion(visible) ? t('Type your own answer') : t('Message {{v0}}…', { v0: bot.name })
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { userMessage } from '#renderer/conversations/send.ts'
+import { userMessage } from '#renderer/conversations/user-message.ts'
 import type { OutboxEntry } from '#renderer/data/outbox.ts'
 import { knownMessages, visibleMessages } from './transcript-messages.ts'
 

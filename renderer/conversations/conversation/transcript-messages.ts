@@ -1,5 +1,5 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import type { LocalMessage } from '#renderer/app/state.ts'
+import type { LocalMessage } from '#renderer/conversations/state.ts'
 import { type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
 
 const byTime = (a: ChatMessage, b: ChatMessage) =>

@@ -2,16 +2,17 @@ import { startTransition, useEffect, useLayoutEffect, useMemo, useState, useSync
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { useApp } from '#renderer/app/use-app.ts'
-import { chatErrorMessage, useChatErrorToasts } from '#renderer/conversations/chat-errors.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import { useChatErrorToasts } from '#renderer/conversations/chat-errors.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { useMessageEntrance } from '#renderer/conversations/transcript/use-message-entrance.ts'
 import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
+import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { messageOutbox } from '#renderer/data/outbox.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { useConversation } from './conversation-data.tsx'
 import { OutgoingMessages } from './outgoing-messages.tsx'
 import { TranscriptRow } from './transcript-row.tsx'
@@ -28,12 +29,13 @@ export function Transcript({ bot }: { bot: Bot }) {
   const feedbackEnabled = useApp(
     ({ section, modal, pane }) => mobile && section === 'bots' && !modal && !pane,
   )
-  const waitsForBrowser = useApp(({ runs }) =>
+  const waitsForBrowser = useConversations(({ runs }) =>
     runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
   )
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
-  const outgoing = useSyncExternalStore(app.attachments.subscribe, app.attachments.getSnapshot).outgoing
+  const { attachments } = conversations()
+  const { outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
 
   const today = new Date().toDateString()
 
@@ -43,7 +45,7 @@ export function Transcript({ bot }: { bot: Bot }) {
   const last = visible.at(-1)?.id
   // biome-ignore lint/correctness/useExhaustiveDependencies: what appears at the end is the reason to follow it.
   useLayoutEffect(() => {
-    if (history.atBottom.current && !app.get().messageTarget) history.scrollToBottom()
+    if (history.atBottom.current && !app().get().messageTarget) history.scrollToBottom()
   }, [last, typing, outgoing.length])
 
   return (
@@ -130,7 +132,7 @@ function EmptyChat({ bot }: { bot: Bot }) {
 }
 
 function showConversationError(content: string) {
-  app.services.showError(t(chatErrorMessage(content)))
+  app().showError(t(chatErrorMessage(content)))
 }
 
 /** The first answer to a question shows among its choices; later ones, and files, are messages like any other. */
@@ -161,7 +163,7 @@ function FailedDeliveries({ bot }: { bot: string }) {
         <button
           type="button"
           className="button small"
-          onClick={() => void Promise.resolve(messageOutbox.retry(id)).catch(app.fail)}
+          onClick={() => void Promise.resolve(messageOutbox.retry(id)).catch(app().fail)}
         >
           {t('Retry send')}
         </button>

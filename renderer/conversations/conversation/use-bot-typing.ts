@@ -1,16 +1,15 @@
 import type { Bot } from '#common/records/bot.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { useTypingIndicator } from '#renderer/conversations/transcript/use-typing-indicator.ts'
 import { activeRun, mainActivityRun } from '#renderer/data/bot-activity.ts'
-import { app } from '#renderer/shell/app.ts'
 import { useConversation } from './conversation-data.tsx'
 
 /** Whether the bot shows that it is at work, and with what. */
 export function useBotTyping(bot: Bot) {
   const { stream, visible } = useConversation()
-  const runs = useApp((state) => state.runs)
-  const sending = useApp(() => app.sending.isSendingTo(bot.id))
-  const submission = useApp(({ typingSubmission }) => typingSubmission)
+  const runs = useConversations((state) => state.runs)
+  const sending = useConversations(() => conversations().sending.isSendingTo(bot.id))
+  const submission = useConversations(({ typingSubmission }) => typingSubmission)
   const active = runs.filter(activeRun)
   const atWork = active.filter(({ status }) => status === 'running' || status === 'queued')
   const run = mainActivityRun(active.filter(({ status }) => status === 'running')) ?? mainActivityRun(active)

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { useApp } from '#renderer/app/app.ts'
 
 /** Brings the message that the user came for into view, once. */
 export function useMessageTarget(messages: readonly ChatMessage[]) {

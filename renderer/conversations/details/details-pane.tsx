@@ -1,13 +1,15 @@
 import { ChevronLeft, Monitor, X } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import type { Bot } from '#common/records/bot.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import { usePaneWidth } from '#renderer/app/pane-width.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { AvatarEditor, MobileAvatarEditor } from '#renderer/conversations/roster/avatar-editor.tsx'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { BrowserPlace } from './browser-place.tsx'
 import { JobList } from './job-list.tsx'
 import { SharedFiles } from './shared-files.tsx'
@@ -16,10 +18,11 @@ import './details-pane.css'
 /** The selected bot's profile and jobs, beside its conversation; on the phone a screen of its own. */
 export function DetailsPane() {
   useLocale()
-  const { section, pane, modal, selected, storedBots, detailsWidth } = useApp((state) => state)
+  const { section, pane, modal, selected, browserRequest } = useApp((place) => place)
+  const [width, setWidth] = usePaneWidth('details')
   const mobile = usePhoneLayout()
-  const bot = storedBots.find(({ id }) => id === selected)
-  const isBrowserWanted = useApp(({ browserRequest }) => browserRequest?.botId === selected)
+  const bot = useBots(selectBots).find(({ id }) => id === selected)
+  const isBrowserWanted = browserRequest?.botId === selected
   const isShown = section === 'bots' && pane && modal !== 'new'
   if (!isShown || !bot) return null
 
@@ -27,21 +30,21 @@ export function DetailsPane() {
     <aside
       className="details-pane"
       aria-label={t('Conversation details')}
-      style={{ '--width': `${detailsWidth}px` }}
+      style={{ '--width': `${width}px` }}
     >
       <ResizeHandle
         label={t('Resize details')}
-        width={detailsWidth}
+        width={width}
         min={280}
         max={380}
         reverse
-        onChange={(width) => app.set({ detailsWidth: width })}
+        onChange={setWidth}
       />
       <header>
         {mobile ? (
           <BackToChat />
         ) : (
-          <IconButton title={t('Close details')} onClick={() => app.set({ pane: false })}>
+          <IconButton title={t('Close details')} onClick={() => app().set({ pane: false })}>
             <X aria-hidden />
           </IconButton>
         )}
@@ -72,7 +75,7 @@ function BackToChat() {
       type="button"
       className="icon"
       aria-label={t('Back to chat')}
-      onClick={app.navigation.closeMobileDetails}
+      onClick={() => app().close({ pane: false })}
     >
       <ChevronLeft aria-hidden />
     </button>
@@ -81,7 +84,7 @@ function BackToChat() {
 
 /** On the phone the bot's browser takes the whole screen. */
 function OpenBrowser({ bot }: { bot: Bot }) {
-  const open = () => app.set({ mobileBrowser: true })
+  const open = () => app().set({ mobileBrowser: true })
   return (
     <section className="bot-browser">
       <h2>{t("{{v0}}'s browser", { v0: bot.name })}</h2>
@@ -102,21 +105,23 @@ function OpenBrowser({ bot }: { bot: Bot }) {
 
 function Profile({ bot, mobile }: { bot: Bot; mobile: boolean }) {
   const Editor = mobile ? MobileAvatarEditor : AvatarEditor
+  const { bots, close, fail } = app()
+  const { patch, refreshBot } = conversations()
 
   async function rename(field: HTMLInputElement) {
     const name = field.value.trim()
     if (!name) field.value = bot.name
-    else if (name !== bot.name) await app.roster.patch({ name }).catch(app.fail)
+    else if (name !== bot.name) await patch({ name }).catch(fail)
   }
 
   return (
     <div className="bot-profile">
       <Editor
         bot={bot}
-        onChanged={() => void app.botList.refresh().catch(app.fail)}
+        onChanged={() => void bots.refresh().catch(fail)}
         onSent={(isWaiting) => {
-          if (mobile && isWaiting) app.navigation.closeMobileDetails()
-          app.conversation.refreshBot(bot.id).catch(app.fail)
+          if (mobile && isWaiting) close({ pane: false })
+          refreshBot(bot.id).catch(fail)
         }}
       />
       <input

@@ -1,6 +1,7 @@
 import { ChevronRight, Files } from 'lucide-react'
 import { useState } from 'react'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
+import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
@@ -9,8 +10,8 @@ const filesLibrary = codeOnDemand(() => import('#renderer/conversations/attachme
 
 /** Opens everything that the user and the bots have sent each other. */
 export function SharedFiles() {
-  const owner = useApp(({ session }) => session?.user.id ?? '')
-  const bots = useApp(({ storedBots }) => storedBots)
+  const owner = app().account.id ?? ''
+  const bots = useBots(selectBots)
   const [isOpen, setIsOpen] = useState(false)
   return (
     <>

@@ -5,7 +5,7 @@ import type { Bot } from '#common/records/bot.ts'
 import type { ExchangeMessage, ExchangePage } from '#common/records/exchange-message.ts'
 import type { Reference } from '#common/records/references.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { isSameDay, messageDate } from '../message-date.ts'
@@ -140,7 +140,7 @@ function openHistory(botId: string, peerId: string, session?: string) {
   const path = requestPath('bots', botId, 'exchanges', peerId)
   return createExchangeHistory((before) => {
     const query = new URLSearchParams({ ...(before && { before }), ...(session && { session_id: session }) })
-    return api<ExchangePage>(query.size ? `${path}?${query}` : path)
+    return account().api<ExchangePage>(query.size ? `${path}?${query}` : path)
   })
 }
 

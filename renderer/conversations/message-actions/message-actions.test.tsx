@@ -17,7 +17,8 @@ let MessageActions: (props: MessageActionsProps) => React.ReactNode
 
 beforeAll(async () => {
   ;({ service } = await signInPage({ account: 'lively' }))
-  const { api } = await import('#renderer/data/api.ts')
+  const { account } = await import('#renderer/data/account.ts')
+  const { api } = account()
   const [bot] = await api<Bot[]>('/bots')
   botId = bot?.id ?? ''
   const { messages } = await api<ChatPage>(`/bots/${botId}/messages?page=true`)

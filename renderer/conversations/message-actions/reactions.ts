@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatMessageData } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { t } from '#renderer/data/texts.ts'
 
 /** The ones at hand; the others are behind "More emoji". */
@@ -40,7 +40,9 @@ export async function react({ botId, emoji, newest, onUpdate }: ReactOptions) {
   show(reaction)
   try {
     const path = `${requestPath('bots', botId, 'messages', id)}/reaction`
-    onUpdate(await api<ChatMessage>(path, 'PATCH', { emoji: reaction, request_id: crypto.randomUUID() }))
+    onUpdate(
+      await account().api<ChatMessage>(path, 'PATCH', { emoji: reaction, request_id: crypto.randomUUID() }),
+    )
   } catch (error) {
     if ((newest().data.reaction ?? null) === reaction) show(former)
     throw error

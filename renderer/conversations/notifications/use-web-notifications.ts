@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { Bot } from '#common/records/bot.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { setActiveWebNotifications } from '#renderer/data/web-notifications.ts'
 import { createNoticeSound } from './notice-sound.ts'
@@ -24,7 +24,7 @@ export function useWebNotifications(
     if (desktop || !owner) return
     const notifications = createWebNotifications({
       owner,
-      read: api,
+      read: account().api,
       sound: createNoticeSound(),
       show: showNotice,
       attention: { isPageInFront, isMainViewWatched },

@@ -8,7 +8,8 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { WebNotice } from './web-notification-state.ts'
 
 const signedIn = await signInPage({ account: 'lively', botPace: 0 })
-const { api } = await import('#renderer/data/api.ts')
+const { account } = await import('#renderer/data/account.ts')
+const { api } = account()
 const { chatTransport, initialize, supabase } = await import('#renderer/data/client.ts')
 const { connectEvents } = await import('#renderer/data/events.ts')
 const { publishEvent } = await import('#renderer/data/events/event-bus.ts')

@@ -8,7 +8,8 @@ import { avatarCrop, avatarImage, avatarInputLimit } from './avatar-image.ts'
 import { makeBot, storeBots } from './roster.test-support.tsx'
 
 const { service } = await signInPage()
-const { api } = await import('#renderer/data/api.ts')
+const { account } = await import('#renderer/data/account.ts')
+const { api } = account()
 const { AvatarEditor, MobileAvatarEditor } = await import('./avatar-editor.tsx')
 
 const bot = makeBot('Ann')

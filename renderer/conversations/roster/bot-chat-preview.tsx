@@ -4,7 +4,7 @@ import remarkGfm from 'remark-gfm'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { filesOf, latestChatMessages } from './latest-chat-messages.ts'
@@ -43,19 +43,21 @@ function usePreview(id: string) {
   useEffect(() => {
     let isCurrent = true
     const show = (next: Preview) => isCurrent && setPreview({ ...next, of: id })
-    api<ChatPage | ChatMessage[]>(
-      `${requestPath('bots', id, 'messages')}?page=true&limit=50`,
-      'GET',
-      undefined,
-      { timeoutMs: 10_000 },
-    ).then(
-      (answer) =>
-        show({
-          phase: 'loaded',
-          messages: latestChatMessages(Array.isArray(answer) ? answer : answer.messages),
-        }),
-      () => show({ phase: 'failed' }),
-    )
+    account()
+      .api<ChatPage | ChatMessage[]>(
+        `${requestPath('bots', id, 'messages')}?page=true&limit=50`,
+        'GET',
+        undefined,
+        { timeoutMs: 10_000 },
+      )
+      .then(
+        (answer) =>
+          show({
+            phase: 'loaded',
+            messages: latestChatMessages(Array.isArray(answer) ? answer : answer.messages),
+          }),
+        () => show({ phase: 'failed' }),
+      )
     return () => {
       isCurrent = false
     }

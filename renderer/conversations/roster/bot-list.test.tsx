@@ -7,7 +7,8 @@ import '#renderer/styles/layers.css'
 import { idOf, makeBot, Shell, storeBots } from './roster.test-support.tsx'
 
 const { service } = await signInPage()
-const { api } = await import('#renderer/data/api.ts')
+const { account } = await import('#renderer/data/account.ts')
+const { api } = account()
 const { BotList } = await import('./bot-list.tsx')
 
 const onSelect = vi.fn()

@@ -3,7 +3,7 @@ import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, u
 import { toast } from 'sonner'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { shortcutModifier } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { type MenuAnchor, menuAnchor } from '#renderer/kit/context-menu.tsx'
@@ -53,6 +53,7 @@ export function BotList({
   const [dialog, setDialog] = useState<{ bot: Bot; kind: 'rename' | 'delete' } | null>(null)
   const [removed, setRemoved] = useState<ReadonlySet<string>>(new Set())
   const operation = useOperation()
+  const api = useApi()
   const list = useRef<HTMLElement>(null)
   const { pinned, others } = sidebarGroups(bots, removed)
   const visible = [...pinned, ...others]

@@ -1,9 +1,10 @@
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 
 /** Resolves once the bot is gone, also when only the answer to its deletion was lost. */
 export async function deleteBot(id: string, unconfirmed?: string) {
+  const { api } = account()
   try {
     await api(requestPath('bots', id), 'DELETE', undefined, { timeoutMs: 8000 })
   } catch (refusal) {

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import type { Operation } from '#renderer/kit/use-operation.ts'
@@ -16,6 +16,7 @@ type RenameBotDialogProps = {
 
 export function RenameBotDialog({ bot, operation, onRenamed, onClose }: RenameBotDialogProps) {
   useLocale()
+  const api = useApi()
   const [text, setText] = useState(bot.name)
   const { busy, error, run } = operation
   const name = text.trim()

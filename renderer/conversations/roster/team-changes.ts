@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { account } from '#renderer/data/account.ts'
 import { deleteBot } from './delete-bot.ts'
 
 export type TeamChange = 'read' | 'unread' | 'pin' | 'delete'
@@ -12,7 +12,10 @@ function planChange(bot: Bot, change: TeamChange) {
     case 'read':
     case 'unread': {
       const shown = { unread: change === 'read' ? 0 : Math.max(1, bot.unread) }
-      const send = () => api(requestPath('bots', bot.id, change), 'POST').then(() => shown)
+      const send = () =>
+        account()
+          .api(requestPath('bots', bot.id, change), 'POST')
+          .then(() => shown)
       return { shown, send }
     }
     case 'pin': {
@@ -20,7 +23,7 @@ function planChange(bot: Bot, change: TeamChange) {
       return {
         shown: { pinned, pinned_at: pinned ? new Date().toISOString() : null },
         async send() {
-          const { pinned_at } = await api<Bot>(requestPath('bots', bot.id), 'PATCH', { pinned })
+          const { pinned_at } = await account().api<Bot>(requestPath('bots', bot.id), 'PATCH', { pinned })
           return { pinned, pinned_at }
         },
       }

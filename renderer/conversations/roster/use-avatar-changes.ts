@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t } from '#renderer/data/texts.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
@@ -18,6 +18,7 @@ export type AvatarEditorProps = {
 /** The ways to another picture, one at a time. */
 export function useAvatarChanges({ bot, onChanged, onSent }: AvatarEditorProps) {
   const { busy, error, run, clearError } = useOperation(t('Could not update avatar.'))
+  const api = useApi()
   const [requestIds] = useState(createRequestIds)
   const [prompt, setPrompt] = useState('')
 

@@ -6,7 +6,8 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { BotStreamState } from './use-bot-stream.ts'
 
 const { owner, service } = await signInPage({ account: 'lively', botPace: 0.2 })
-const { api } = await import('#renderer/data/api.ts')
+const { account } = await import('#renderer/data/account.ts')
+const { api } = account()
 const { BotActivityObserver } = await import('#renderer/data/bot-activity.ts')
 const { chatTransport } = await import('#renderer/data/client.ts')
 const { watchEvents } = await import('#renderer/data/events.ts')

@@ -4,7 +4,8 @@ import { mount } from '../../mount.test-support.ts'
 import { signInPage } from '../../signed-in-page.test-support.ts'
 
 const { owner, service } = await signInPage({ account: 'lively', botPace: 0 })
-const { api } = await import('../api.ts')
+const { account } = await import('../account.ts')
+const { api } = account()
 const { chatTransport } = await import('../client.ts')
 const { watchEvents } = await import('../events.ts')
 const { submitChat } = await import('../runs.ts')

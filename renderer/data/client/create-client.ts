@@ -142,14 +142,14 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     method = 'GET',
     body?: unknown,
     signal?: AbortSignal,
-    /** Refuses to send the request for anybody else. */
-    expectedOwner?: string,
+    /** Refuses to send the request for anybody else; null stands for nobody. */
+    expectedOwner?: string | null,
   ): Promise<Answer> {
     await initialize()
     const current = await readSession()
     signal?.throwIfAborted()
     const owner = current?.user.id
-    if (expectedOwner !== undefined && expectedOwner !== owner) throw new Error('Account changed')
+    if (expectedOwner !== undefined && expectedOwner !== (owner ?? null)) throw new Error('Account changed')
 
     const history = conditionalHistory.prepare(owner ? `${addresses.api}:${owner}` : '', path, method)
     requestAttempt += 1

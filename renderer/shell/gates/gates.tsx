@@ -1,11 +1,15 @@
 import { useEffect, useState } from 'react'
-import { useApp } from '#renderer/app/use-app.ts'
+import { useStore } from 'zustand'
+import { useUser } from '#renderer/data/account.ts'
+import { useBots } from '#renderer/data/bots.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
-import { app } from '#renderer/shell/app.ts'
-import { followService } from '#renderer/shell/follow-service.ts'
+import { followDesktop } from '../desktop-events.ts'
+import { firstRun, useFirstRun } from '../first-run.ts'
+import { followAccounts } from '../follow-account.ts'
 import { Auth } from '../sign-in/auth.tsx'
+import { signOut, start, startStore } from '../start.ts'
 import { DesktopBootError, WebBootError } from './boot-error.tsx'
 import { DeletionScreen } from './deletion-screen.tsx'
 import { LoadingScreen } from './loading-screen.tsx'
@@ -14,41 +18,52 @@ const shell = codeOnDemand(() => import('../shell.tsx'))
 
 /** What stands between the start and the shell: the first gate that isn't passed is shown. */
 export function Gates() {
-  const { bootError, bootBusy, ready, session, deletionPending, workspaceReady, setupReady } = useApp(
-    (state) => state,
-  )
+  const { ready, error, busy } = useStore(startStore)
   const [retry, setRetry] = useState(() => () => {})
 
   useEffect(() => {
-    const endings = [app.desktopEvents.listen(), followService(app)]
-    const start = app.session.start()
-    setRetry(() => start.retry)
+    const started = start()
+    setRetry(() => started.retry)
+    return started.stop
+  }, [])
+
+  if (error) {
+    return desktop ? (
+      <DesktopBootError error={error} busy={busy} onRetry={retry} />
+    ) : (
+      <WebBootError error={error} />
+    )
+  }
+  return ready ? <AccountGates /> : <LoadingScreen />
+}
+
+/** The gates of whoever is signed in. Everything behind them is mounted anew for each user. */
+function AccountGates() {
+  const user = useUser()
+  const isSignedIn = user !== null
+
+  useEffect(() => {
+    const endings = [followDesktop(), followAccounts()]
     return () => {
-      start.stop()
       for (const end of endings) end()
     }
   }, [])
-
-  const isSignedIn = session !== null
   useEffect(() => {
     // While the gates are still asked. The shell itself tells of a failure, if it comes to that.
     if (isSignedIn) shell.fetch().catch(() => {})
   }, [isSignedIn])
 
-  if (bootError) {
-    return desktop ? (
-      <DesktopBootError error={bootError} busy={bootBusy} onRetry={retry} />
-    ) : (
-      <WebBootError error={bootError} />
-    )
-  }
-  if (!ready) return <LoadingScreen />
-  if (!session) return <Auth />
-  if (deletionPending) return <DeletionScreen onSignOut={() => void app.session.signOut()} />
-  if (!workspaceReady) return <LoadingScreen />
-  if (!setupReady) return <WorkspaceSetup key={session.user.id} onReady={app.finishSetup} />
+  return user ? <Workspace key={user.id} /> : <Auth />
+}
+
+function Workspace() {
+  const { deletionPending, setupReady } = useFirstRun()
+  const isReady = useBots((state) => state.isReady)
+  if (deletionPending) return <DeletionScreen onSignOut={() => void signOut()} />
+  if (!isReady) return <LoadingScreen />
+  if (!setupReady) return <WorkspaceSetup onReady={firstRun().finishSetup} />
   return (
-    <OnDemand key={session.user.id} code={shell} waiting={<LoadingScreen />}>
+    <OnDemand code={shell} waiting={<LoadingScreen />}>
       {({ Shell }) => <Shell />}
     </OnDemand>
   )

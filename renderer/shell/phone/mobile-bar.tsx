@@ -1,18 +1,20 @@
 import { ChevronLeft, Monitor, Plus, Search, Settings, Sparkles } from 'lucide-react'
 import { withMeetingReference } from '#common/message-text/meeting-links.ts'
-import { composerView } from '#renderer/app/places.ts'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { composer } from '#renderer/conversations/composer-handle.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
+import { composerView } from '#renderer/conversations/state.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { MobileLibrarySearch } from '#renderer/kit/mobile-library-search.tsx'
-import { app } from '#renderer/shell/app.ts'
+import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
 import './phone.css'
 
 /** The phone's top bar: where you are, and what you can do there. */
 export function MobileBar() {
   useLocale()
-  const { section, modal, pane, selected, librarySearchOpen, librarySearch } = useApp((state) => state)
+  const { section, modal, pane, selected } = useApp((place) => place)
+  const { isSearching, search } = useMeetings((state) => state)
   const inLibrary = section === 'meetings' || section === 'action-items'
   const isChat = section === 'bots' && modal !== 'new'
 
@@ -20,10 +22,10 @@ export function MobileBar() {
     <header className="mobile-bar" inert={isChat && pane && Boolean(selected)}>
       <MobileLibrarySearch
         enabled={inLibrary}
-        active={librarySearchOpen}
-        query={librarySearch}
-        onQuery={(text) => app.set({ librarySearch: text })}
-        onClose={app.navigation.closeLibrarySearch}
+        active={isSearching}
+        query={search}
+        onQuery={(text) => meetings().set({ search: text })}
+        onClose={meetings().closeSearch}
       >
         {isChat ? <ChatControls /> : <PlaceControls inLibrary={inLibrary} />}
       </MobileLibrarySearch>
@@ -35,15 +37,12 @@ function ChatControls() {
   const exchangePeer = useApp((state) => state.exchangePeer)
   return (
     <>
-      <IconButton
-        title={t('Back')}
-        onClick={exchangePeer ? app.navigation.closeExchange : app.navigation.leaveMobileChat}
-      >
+      <IconButton title={t('Back')} onClick={exchangePeer ? conversations().closeExchange : app().back}>
         <ChevronLeft aria-hidden />
       </IconButton>
       <span className="bar-space" />
       {!exchangePeer && (
-        <IconButton title={t('Open browser')} onClick={() => app.set({ mobileBrowser: true })}>
+        <IconButton title={t('Open browser')} onClick={() => app().set({ mobileBrowser: true })}>
           <Monitor aria-hidden />
         </IconButton>
       )}
@@ -53,13 +52,11 @@ function ChatControls() {
 
 function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const section = useApp((state) => state.section)
-  const hasContent = useApp(
-    ({ libraryContent }) => libraryContent?.section === section && libraryContent.available,
-  )
+  const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
   return (
     <>
       {section === 'team' && (
-        <IconButton title={t('New bot')} onClick={() => app.set({ modal: 'create-teammate' })}>
+        <IconButton title={t('New bot')} onClick={() => app().set({ modal: 'create-teammate' })}>
           <Plus aria-hidden />
         </IconButton>
       )}
@@ -72,11 +69,13 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
       {inLibrary && hasContent && <ComposerToggle />}
       <IconButton
         title={t('Search')}
-        onClick={() => app.set(inLibrary ? { librarySearchOpen: true } : { search: '', modal: 'search' })}
+        onClick={() =>
+          inLibrary ? meetings().set({ isSearching: true }) : app().set({ search: '', modal: 'search' })
+        }
       >
         <Search aria-hidden />
       </IconButton>
-      <IconButton title={t('Settings')} onClick={() => app.set({ modal: 'settings' })}>
+      <IconButton title={t('Settings')} onClick={() => app().set({ modal: 'settings' })}>
         <Settings aria-hidden />
       </IconButton>
     </>
@@ -84,19 +83,20 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
 }
 
 function ComposerToggle() {
-  const isOpen = useApp((state) => Boolean(state.mobileComposers[composerView(state)]))
+  const view = useApp(composerView)
+  const isOpen = useConversations(({ mobileComposers }) => Boolean(mobileComposers[view]))
+  const { blur, get, openMobileComposer, setDraft } = conversations()
 
   function toggle() {
     if (isOpen) {
-      app.services.blur()
-      return app.navigation.setMobileComposerOpen(false)
+      blur()
+      return openMobileComposer(false)
     }
-    const { activeMeeting, drafts } = app.get()
+    const { activeMeeting } = app().get()
     if (activeMeeting) {
-      const library = withMeetingReference(drafts.library ?? '', activeMeeting).trimStart()
-      app.set({ drafts: { ...drafts, library } })
+      setDraft('library', withMeetingReference(get().drafts.library ?? '', activeMeeting).trimStart())
     }
-    app.navigation.setMobileComposerOpen(true)
+    openMobileComposer(true)
     composer.current?.focus()
   }
 

@@ -1,8 +1,9 @@
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import { openedSection } from '#renderer/app/place.ts'
+import { useBots } from '#renderer/data/bots.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { MobileTabIcon } from '#renderer/kit/mobile-tab-icon.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
-import { app } from '#renderer/shell/app.ts'
 
 const tabs = [
   { section: 'meetings', icon: 'calendar', label: () => t('Meetings') },
@@ -14,7 +15,7 @@ const tabs = [
 export function MobileDock() {
   useLocale()
   const current = useApp(({ section }) => section)
-  const hasUnread = useApp(({ storedBots }) => storedBots.some(({ unread }) => unread > 0))
+  const hasUnread = useBots(({ list }) => list.some(({ unread }) => unread > 0))
 
   return (
     <nav className="mobile-dock" aria-label={t('Mobile views')}>
@@ -24,10 +25,7 @@ export function MobileDock() {
           type="button"
           aria-label={label()}
           aria-current={current === section ? 'page' : undefined}
-          onClick={() => {
-            app.navigation.openSection(section)
-            if (section === 'team') app.set({ pane: false })
-          }}
+          onClick={() => app().go(openedSection(section))}
         >
           <span className="tab-icon">
             <MobileTabIcon name={icon} selected={current === section} />

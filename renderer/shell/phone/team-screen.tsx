@@ -1,20 +1,22 @@
-import { useApp } from '#renderer/app/use-app.ts'
+import { app } from '#renderer/app/app.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { MobileTeam } from '#renderer/conversations/roster/mobile-team.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
-import { app } from '#renderer/shell/app.ts'
+import { useBots } from '#renderer/data/bots.ts'
 
 /** The phone's list of bots. */
 export function TeamScreen() {
-  const { botsLoaded, drafts, storedBots } = useApp((state) => state)
-  const bots = useActivityBots(storedBots)
+  const { list, isLoaded } = useBots((state) => state)
+  const bots = useActivityBots(list)
+  const drafts = useConversations((state) => state.drafts)
   return (
     <MobileTeam
-      loading={!botsLoaded}
+      loading={!isLoaded}
       bots={bots}
       drafts={drafts}
-      onError={app.fail}
-      onChange={app.botList.changeBot}
-      onSelect={app.navigation.openMobileChat}
+      onError={app().fail}
+      onChange={app().bots.change}
+      onSelect={conversations().openMobileChat}
     />
   )
 }

@@ -1,7 +1,8 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '#renderer/app/app.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone, touch } from '#renderer/phone.test-support.ts'
-import { app } from '#renderer/shell/app.ts'
 import { useComposerDismissal } from './use-composer-dismissal.ts'
 
 const openMeeting = vi.fn()
@@ -20,14 +21,15 @@ function Screen() {
 
 const onList: [number, number] = [100, 100]
 const onComposer: [number, number] = [100, 300]
-const isOpen = () => app.get().mobileComposers.library
+const isOpen = () => conversations().get().mobileComposers.library
 const isWriting = () => document.activeElement instanceof HTMLInputElement
 
 beforeAll(showPhone)
 beforeEach(() => {
   document.body.style.margin = '0'
   openMeeting.mockReset()
-  app.set({ section: 'meetings', mobileComposers: { library: true } })
+  app().go({ section: 'meetings' })
+  conversations().set({ mobileComposers: { library: true } })
   mount(<Screen />)
     .place.querySelector('input')
     ?.focus()
@@ -57,7 +59,7 @@ test.each([
 })
 
 test('in a chat a tap closes the keyboard, and counts as usual without one', async () => {
-  app.set({ section: 'bots' })
+  app().go({ section: 'bots' })
   await touch.press(onList)
   await touch.lift()
   await vi.waitFor(() => expect(openMeeting).toHaveBeenCalledOnce())

@@ -1,7 +1,7 @@
 import { type MouseEvent, type TouchEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import { composerView } from '#renderer/app/places.ts'
-import { app } from '#renderer/shell/app.ts'
+import { app } from '#renderer/app/app.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 
 /** Taps here belong to the composer and keep it open. */
 const composerParts = '.composer-wrap, .mobile-chat-toggle, .composer-picker, .composer-attachment-menu'
@@ -15,19 +15,18 @@ export function useComposerDismissal() {
   const gesture = useRef<Gesture>(null)
 
   function isWatching(target: EventTarget) {
-    const state = app.get()
-    const isChat = state.section === 'bots' && state.modal !== 'new'
+    const place = app().get()
+    const isChat = place.section === 'bots' && place.modal !== 'new'
     const root = document.documentElement.classList
-    const canClose = isChat
-      ? root.contains('mobile-keyboard-open')
-      : state.mobileComposers[composerView(state)]
-    return Boolean(canClose) && app.services.isPhone() && !isInside(target, '.mobile-browser')
+    const canClose = isChat ? root.contains('mobile-keyboard-open') : conversations().isMobileComposerOpen()
+    return canClose && app().isPhone() && !isInside(target, '.mobile-browser')
   }
 
   function dismiss() {
-    const { section, modal } = app.get()
-    if (section !== 'bots' || modal === 'new') flushSync(() => app.navigation.setMobileComposerOpen(false))
-    app.services.blur()
+    const { section, modal } = app().get()
+    const { blur, openMobileComposer } = conversations()
+    if (section !== 'bots' || modal === 'new') flushSync(() => openMobileComposer(false))
+    blur()
   }
 
   function take(event: MouseEvent | TouchEvent) {

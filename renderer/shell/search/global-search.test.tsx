@@ -6,7 +6,8 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage({ account: 'lively' })
-const { api } = await import('#renderer/data/api.ts')
+const { account } = await import('#renderer/data/account.ts')
+const { api } = account()
 const { GlobalSearch } = await import('./global-search.tsx')
 
 const bots = await api<Bot[]>('/bots')

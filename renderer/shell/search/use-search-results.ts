@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { api } from '#renderer/data/api.ts'
+import { useApi } from '#renderer/data/account.ts'
 import { type SearchHit, searchTerm } from './search-rows.ts'
 
 const typingPause = 200
@@ -7,6 +7,7 @@ const nothing = { results: [] as SearchHit[], error: '', loading: false }
 
 /** Asks the service once the typing pauses; answers to an earlier term are dropped. */
 export function useSearchResults(query: string) {
+  const api = useApi()
   const term = searchTerm(query)
   const [revision, setRevision] = useState(0)
   const asked = `${revision}:${term}`
@@ -26,7 +27,7 @@ export function useSearchResults(query: string) {
       isDropped = true
       clearTimeout(timer)
     }
-  }, [term, asked])
+  }, [api, term, asked])
 
   const current = answer.asked === asked ? answer : { ...nothing, loading: Boolean(term) }
   return { ...current, term, retry: () => setRevision((count) => count + 1) }

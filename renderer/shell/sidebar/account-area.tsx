@@ -1,17 +1,18 @@
 import { LogOut, Plug, Settings } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, type RefObject, useEffect, useRef } from 'react'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import { useUser } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
-import { app } from '#renderer/shell/app.ts'
+import { signOut } from '../start.ts'
 
 /** Who is signed in, and what they can do about it. */
 export function AccountArea() {
   useLocale()
-  const user = useApp(({ session }) => session?.user)
+  const user = useUser()
   const isOpen = useApp(({ accountMenu }) => accountMenu)
   const opener = useRef<HTMLButtonElement>(null)
   if (!user) return null
@@ -19,7 +20,7 @@ export function AccountArea() {
   function toggle(event: MouseEvent) {
     // Any other click in the shell closes the menu.
     event.stopPropagation()
-    app.set({ accountMenu: !isOpen })
+    app().set({ accountMenu: !isOpen })
   }
 
   return (
@@ -38,7 +39,7 @@ export function AccountArea() {
         <AccountLetter user={user} />
       </button>
       <AccountName user={user} />
-      <IconButton title={t('Connect apps')} onClick={() => app.set({ modal: 'plugins' })}>
+      <IconButton title={t('Connect apps')} onClick={() => app().set({ modal: 'plugins' })}>
         <Plug aria-hidden />
       </IconButton>
     </footer>
@@ -57,7 +58,7 @@ function AccountMenu({ opener }: { opener: RefObject<HTMLButtonElement | null> }
   }, [opener])
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    if (event.key === 'Tab') app.set({ accountMenu: false })
+    if (event.key === 'Tab') app().set({ accountMenu: false })
     else if (!moveByKey(event.currentTarget, event.key)) return
     event.preventDefault()
   }
@@ -73,16 +74,16 @@ function AccountMenu({ opener }: { opener: RefObject<HTMLButtonElement | null> }
       // A dialog that an entry opens gives the focus back to what has it now.
       onClick={() => opener.current?.focus()}
     >
-      <button type="button" role="menuitem" onClick={() => app.set({ modal: 'settings' })}>
+      <button type="button" role="menuitem" onClick={() => app().set({ modal: 'settings' })}>
         <Settings aria-hidden />
         {t('Settings')}
       </button>
-      <button type="button" role="menuitem" onClick={() => app.set({ modal: 'plugins' })}>
+      <button type="button" role="menuitem" onClick={() => app().set({ modal: 'plugins' })}>
         <Plug aria-hidden />
         {t('Connect apps')}
       </button>
       <hr />
-      <button type="button" role="menuitem" onClick={() => void app.session.signOut()}>
+      <button type="button" role="menuitem" onClick={() => void signOut()}>
         <LogOut aria-hidden />
         {t('Sign out')}
       </button>

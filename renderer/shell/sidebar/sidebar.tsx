@@ -1,7 +1,11 @@
 import { CalendarDays, Search, SquareCheckBig } from 'lucide-react'
-import { useApp } from '#renderer/app/use-app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import { usePaneWidth } from '#renderer/app/pane-width.ts'
+import { openedSection } from '#renderer/app/place.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { BotList } from '#renderer/conversations/roster/bot-list.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { useBots } from '#renderer/data/bots.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { shortcutModifier } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -9,23 +13,23 @@ import { Avatar } from '#renderer/kit/avatar.tsx'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
-import { app } from '#renderer/shell/app.ts'
 import { AccountArea } from './account-area.tsx'
 import './sidebar.css'
 
 /** The way to everything, at the window's left edge. */
 export function Sidebar() {
   useLocale()
-  const { section, modal, selected, storedBots, botsLoaded, drafts, sidebarWidth } = useApp((state) => state)
-  const bots = useActivityBots(storedBots)
+  const { section, modal, selected } = useApp((place) => place)
+  const { list, isLoaded } = useBots((state) => state)
+  const bots = useActivityBots(list)
+  const drafts = useConversations((state) => state.drafts)
+  const [width, setWidth] = usePaneWidth('sidebar')
+  const { fail, go, set } = app()
 
   function openBot(id: string | null) {
-    if (!id) {
-      app.navigation.openSection('meetings')
-      return app.set({ selected: null })
-    }
-    app.navigation.openBot(id)
-    app.services.focusComposer()
+    if (!id) return go({ ...openedSection('meetings'), selected: null })
+    go({ section: 'bots', selected: id })
+    conversations().focusComposer()
   }
 
   return (
@@ -33,7 +37,7 @@ export function Sidebar() {
       id="workspace-sidebar"
       className="sidebar"
       aria-label={t('Bots')}
-      style={{ '--width': `${sidebarWidth}px` }}
+      style={{ '--width': `${width}px` }}
     >
       <header className="sidebar-heading">
         {desktop ? (
@@ -43,14 +47,14 @@ export function Sidebar() {
             type="button"
             className="brand"
             aria-label={t('Tandelo home')}
-            onClick={() => app.set({ section: 'meetings', meetingTarget: null, modal: null })}
+            onClick={() => go({ section: 'meetings' })}
           >
             <BrandLogo size={24} alt="Tandelo" />
           </button>
         )}
         <IconButton
           title={t('Search ({{v0}}K)', { v0: shortcutModifier })}
-          onClick={() => app.set({ search: '', modal: 'search' })}
+          onClick={() => set({ search: '', modal: 'search' })}
         >
           <Search aria-hidden />
         </IconButton>
@@ -60,7 +64,7 @@ export function Sidebar() {
         <button
           type="button"
           aria-current={section === 'meetings' ? 'page' : undefined}
-          onClick={() => app.navigation.openSection('meetings')}
+          onClick={() => go(openedSection('meetings'))}
         >
           <CalendarDays aria-hidden />
           {t('Meetings')}
@@ -68,7 +72,7 @@ export function Sidebar() {
         <button
           type="button"
           aria-current={section === 'action-items' ? 'page' : undefined}
-          onClick={() => app.navigation.openSection('action-items')}
+          onClick={() => go(openedSection('action-items'))}
         >
           <SquareCheckBig aria-hidden />
           {t('Actions')}
@@ -76,25 +80,19 @@ export function Sidebar() {
       </nav>
 
       <BotList
-        loading={!botsLoaded}
+        loading={!isLoaded}
         bots={bots}
         selected={section === 'bots' && modal !== 'new' ? selected : null}
         drafts={drafts}
         avatar={(bot) => <Avatar bot={bot} />}
-        onNew={() => app.set({ search: '', modal: 'new' })}
+        onNew={() => set({ search: '', modal: 'new' })}
         onSelect={openBot}
-        onError={app.fail}
-        onChange={app.botList.changeBot}
+        onError={fail}
+        onChange={app().bots.change}
       />
 
       <AccountArea />
-      <ResizeHandle
-        label={t('Resize sidebar')}
-        width={sidebarWidth}
-        min={240}
-        max={400}
-        onChange={(width) => app.set({ sidebarWidth: width })}
-      />
+      <ResizeHandle label={t('Resize sidebar')} width={width} min={240} max={400} onChange={setWidth} />
     </aside>
   )
 }

@@ -3,12 +3,12 @@ import { expect, test } from 'vitest'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage()
-const { app } = await import('#renderer/shell/app.ts')
+const { signOut } = await import('./start.ts')
 const { readSession } = await import('#renderer/data/client.ts')
 
 test('a user signs out without a word also when the service can’t be told', async () => {
   await service.next('POST /logout', { drop: 'request' })
-  await app.session.signOut()
+  await signOut()
   expect(await readSession()).toBeNull()
   expect(toast.getToasts()).toEqual([])
 })

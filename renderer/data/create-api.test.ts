@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createApi } from './api.ts'
-import type { Session } from './client.ts'
+import { createApi } from './create-api.ts'
 
 function apiFor(user: string | null) {
   const requestApi = vi.fn(async () => 'answered')
@@ -8,14 +7,12 @@ function apiFor(user: string | null) {
   const send = vi.fn(async () => 'sent')
   const nativeRunList = vi.fn(async () => [])
   const chatTransport = () => null
-  const session = user ? ({ user: { id: user } } as Session) : null
   const api = createApi({
-    initialize: async () => session,
     requestApi: requestApi as never,
     chatTransport,
     outbox: { setOwner, send },
     nativeRunList,
-  })
+  })(user)
   return { api, requestApi, setOwner, send, nativeRunList, chatTransport }
 }
 
@@ -38,6 +35,7 @@ test('delivers messages through the outbox and reads runs from the runtime', asy
     ['/insights/read', 'POST'],
   ] as const) {
     expect(await api(path, method)).toBe('answered')
+    expect(requestApi).toHaveBeenLastCalledWith(path, method, undefined, undefined, 'ada')
   }
 })
 

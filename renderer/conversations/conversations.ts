@@ -1,0 +1,126 @@
+import { useStore } from 'zustand'
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import { requestPath } from '#common/request-path.ts'
+import { type App, app } from '#renderer/app/app.ts'
+import { perAccount } from '#renderer/data/account.ts'
+import { enqueueMessage, type MessageBody } from '#renderer/data/outbox.ts'
+import { uploadChatAttachment } from '#renderer/data/uploads.ts'
+import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
+import { createBotChanges } from './bot-changes.ts'
+import { blur, focusComposer, transcript } from './composer-handle.ts'
+import { createConversationRefresh } from './conversation-refresh.ts'
+import { followPlace } from './follow-place.ts'
+import { followService } from './follow-service.ts'
+import { createSending } from './send.ts'
+import { type ConversationsState, composerView, firstState } from './state.ts'
+
+/** What the conversations need besides the app. A test hands in its own. */
+export type Services = {
+  /** Resolves once the message is safe on the device. */
+  enqueueMessage: (path: string, body: MessageBody) => Promise<unknown>
+  uploadChatAttachment: typeof uploadChatAttachment
+  focusComposer: () => void
+  /** Makes the open transcript follow the message that is about to appear. */
+  pinTranscript: () => void
+  /** Takes the focus, and with it the phone's keyboard, from whatever is being typed in. */
+  blur: () => void
+}
+
+/** What the parts of this feature share. */
+export type Context = {
+  app: App
+  services: Services
+  get: StoreApi<ConversationsState>['getState']
+  set: StoreApi<ConversationsState>['setState']
+}
+
+/** The user's conversations with bots: what is written, on its way, and known of the open one. */
+export function createConversations(app: App, services: Services) {
+  const store = createStore<ConversationsState>(() => firstState)
+  const { getState: get, setState: set } = store
+  const context: Context = { app, services, get, set }
+  const attachments = createAttachmentDrafts({
+    owner: app.account.id,
+    upload: services.uploadChatAttachment,
+    enqueue: services.enqueueMessage,
+    onSent: (bot, id) => sending.confirmSent(bot, id),
+    showError: app.showError,
+  })
+  const refresh = createConversationRefresh(context)
+  const sending = createSending(context, { attachments, refreshBot: refresh.refreshBot })
+
+  function setDraft(key: string, text: string) {
+    set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
+  }
+
+  function openMobileComposer(isOpen: boolean) {
+    const view = composerView(app.get())
+    set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: isOpen } }))
+  }
+
+  async function markRead(bot: string) {
+    try {
+      await app.account.api(requestPath('bots', bot, 'read'), 'POST')
+    } catch (error) {
+      app.fail(error)
+    }
+  }
+
+  /** Opens a chat from the phone's list of bots. The one that was open already is marked read by hand. */
+  function openMobileChat(id: string) {
+    const wasOpen = app.get().selected === id
+    app.go({ section: 'bots', selected: id }, 'push')
+    if (wasOpen) void markRead(id).then(() => app.bots.change(id, { unread: 0 }))
+  }
+
+  /** Back to the bot's own conversation, at its newest message. */
+  function closeExchange() {
+    app.set({ messageTarget: null })
+    services.pinTranscript()
+    app.close({ exchangePeer: null })
+  }
+
+  return {
+    app,
+    store,
+    get,
+    set,
+    ...services,
+    ...refresh,
+    attachments,
+    sending,
+    ...createBotChanges(context),
+    setDraft,
+    markRead,
+    openMobileChat,
+    closeExchange,
+    openMobileComposer,
+    isMobileComposerOpen: () => Boolean(get().mobileComposers[composerView(app.get())]),
+  }
+}
+
+export type Conversations = ReturnType<typeof createConversations>
+
+/** The conversations of whoever is signed in now. */
+export const conversations = perAccount(
+  (account) =>
+    createConversations(app(), {
+      async enqueueMessage(path, body) {
+        account.signal.throwIfAborted()
+        return enqueueMessage(path, body)
+      },
+      uploadChatAttachment,
+      focusComposer,
+      pinTranscript: () => transcript.pin(),
+      blur,
+    }),
+  (made) => {
+    followPlace(made)
+    followService(made)
+  },
+)
+
+/** Renders again when the selected part of the conversations' state changes. */
+export function useConversations<Part>(select: (state: ConversationsState) => Part): Part {
+  return useStore(conversations().store, select)
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { startWorkspace, testBot } from '#renderer/workspace.test-support.ts'
+import { followPlace } from './follow-place.ts'
+
+type Options = Parameters<typeof startWorkspace>[0]
+
+function startFollowing(
+  change: Parameters<ReturnType<typeof startWorkspace>['set']>[0] = {},
+  options?: Options,
+) {
+  const workspace = startWorkspace(options)
+  workspace.set({
+    bots: [testBot('old', { created_at: '1' }), testBot('young', { created_at: '2' })],
+    ...change,
+  })
+  followPlace(workspace.conversations)
+  return workspace
+}
+
+test('a conversation is read when it comes on view, not when its bot is the library’s recipient', () => {
+  const { app, countOf } = startFollowing({ section: 'meetings', selected: 'young' })
+  expect(app.get().selected, 'the library writes to the main bot').toBe('old')
+  expect(countOf('POST /bots/old/read')).toBe(0)
+  app.go({ section: 'bots' })
+  expect(countOf('POST /bots/old/read')).toBe(1)
+  app.go({ section: 'bots', selected: 'old', messageTarget: { bot: 'old', id: 'found' } })
+  expect(countOf('POST /bots/old/read')).toBe(2)
+  expect(countOf('POST /bots/young/read')).toBe(0)
+})
+
+test('leaving a bot ends what waited for it', () => {
+  const { app, conversations, get } = startFollowing({ selected: 'old' })
+  app.set({ exchangePeer: { id: 'young', name: '', color: '' } })
+  conversations.set({ voicePending: { bot: 'old', id: '1' }, reply: { id: 'message' } as never })
+  app.set({ selected: 'young' })
+  expect(get()).toMatchObject({ exchangePeer: null, voicePending: null, reply: null })
+})
+
+test.each([
+  { known: 'a complete list without it', isComplete: true, selected: 'old' },
+  { known: 'a list that may lack it', isComplete: false, selected: 'just made' },
+])('the bot that is open stays or goes with $known', ({ isComplete, selected }) => {
+  const { app, bots } = startFollowing()
+  expect(app.get().selected).toBe('old')
+  app.set({ selected: 'just made' })
+  bots.store.setState({ list: [testBot('old')], isComplete })
+  expect(app.get().selected).toBe(selected)
+})
+
+test('of a list that was emptied nobody stays selected', () => {
+  const { app, bots } = startFollowing()
+  app.go({ selected: null })
+  bots.empty()
+  expect(app.get().selected).toBeNull()
+})

@@ -1,0 +1,93 @@
+import { conversationOnView } from '#renderer/app/place.ts'
+import { endWith, watch } from '#renderer/app/watch.ts'
+import { findMainBot, firstVisible } from '#renderer/data/bots.ts'
+import { subscribePhoneLayout } from '#renderer/data/platform.ts'
+import type { Conversations } from './conversations.ts'
+import { isMainViewWatched } from './notifications/page-attention.ts'
+
+/** What follows for the conversations from where the user goes, whichever way they came. */
+export function followPlace({ app, store, get, set, attachments, sending, markRead }: Conversations) {
+  const { account, bots } = app
+  const { signal } = account
+  const follow = (select: () => readonly unknown[], act: () => unknown) =>
+    watch([app.store, bots.store, store], signal, select, act)
+
+  /** Somebody is always selected, unless the user's last bot has gone. */
+  function selectBot() {
+    const { list, isLoaded, isComplete } = bots.get()
+    const { selected } = app.get()
+    if (!isLoaded || (selected && (!isComplete || bots.find(selected)))) return
+    app.set({ selected: firstVisible(list)?.id ?? null })
+  }
+
+  function arrive() {
+    const { section } = app.get()
+    if (section === 'team' && !app.isPhone()) return app.go({ section: 'bots' })
+    if (section !== 'bots') app.set({ mobileChatReturn: section })
+    if (section === 'team') bots.refresh().catch(app.fail)
+  }
+
+  /** In the library the composer writes to the main bot, or to the one that the user chose in it. */
+  function chooseRecipient() {
+    const { section, selected } = app.get()
+    if (section !== 'meetings' && section !== 'action-items') return
+    const chosen = bots.find(get().libraryRecipient)
+    const recipient = chosen && !chosen.hidden ? chosen : findMainBot(bots.get().list)
+    if (recipient && recipient.id !== selected) app.set({ selected: recipient.id })
+  }
+
+  function leaveBot() {
+    app.set({ exchangePeer: null })
+    set({ typingSubmission: null, voicePending: null })
+  }
+
+  /** Another conversation, or another message of it. Its view reads the new one's as soon as it shows. */
+  function leaveConversation() {
+    set({ runs: [], jobs: [], reply: null })
+  }
+
+  /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
+  function readConversation() {
+    const { section, selected } = app.get()
+    if (section === 'bots' && selected && account.id) void markRead(selected)
+  }
+
+  /** What arrives while the user looks at the conversation is read, too. */
+  function readNewMessages() {
+    const bot = bots.find(conversationOnView(app.get()))
+    if (bot && bot.unread > 0 && isMainViewWatched()) void markRead(bot.id)
+  }
+
+  function tellView() {
+    const context = { owner: account.id, bot: conversationOnView(app.get()) }
+    app.desktop?.setNotificationContext?.(context).catch(() => {})
+  }
+
+  follow(() => [bots.get()], selectBot)
+  follow(() => [app.get().section], arrive)
+  follow(
+    () => [app.get().section, get().libraryRecipient, app.get().selected, bots.get().list],
+    chooseRecipient,
+  )
+  follow(() => [app.get().selected], leaveBot)
+  follow(() => [app.get().selected, app.get().messageTarget?.id], leaveConversation)
+  follow(() => {
+    const { section, selected, messageTarget } = app.get()
+    return [section === 'bots' && selected, messageTarget]
+  }, readConversation)
+  follow(() => [bots.get().list], readNewMessages)
+  follow(() => [conversationOnView(app.get())], tellView)
+  // The picker stands beside what it was opened from.
+  follow(
+    () => [app.get().section, app.get().modal, app.get().referenceGroup],
+    () => set({ picker: null }),
+  )
+  addEventListener('focus', readNewMessages, { signal })
+  endWith(
+    signal,
+    subscribePhoneLayout(arrive),
+    attachments.subscribe(({ outgoing }) => {
+      for (const { id, status } of outgoing) if (status === 'error') sending.endDictation(id)
+    }),
+  )
+}

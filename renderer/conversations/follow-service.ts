@@ -1,0 +1,75 @@
+import type { ThreadEvent, ThreadEventType } from '#common/records/thread-event.ts'
+import { conversationOnView } from '#renderer/app/place.ts'
+import { endWith } from '#renderer/app/watch.ts'
+import { watchEvents, watchUpdates } from '#renderer/data/events.ts'
+import { botOfPath } from '#renderer/data/outbox/outbox-entry.ts'
+import { onMessageAccepted } from '#renderer/data/outbox.ts'
+import { chatRefreshKind } from './conversation-refresh.ts'
+import type { Conversations } from './conversations.ts'
+import { createMessageNotifier } from './notifications/message-notifier.ts'
+import { isMainViewWatched } from './notifications/page-attention.ts'
+
+const botEvents: ThreadEventType[] = ['bots', 'messages', 'runs', 'jobs', 'exchanges', 'account']
+
+/** Which bots a batch of live events concerns; null when all of them. */
+export function affectedBots(batch: readonly ThreadEvent[] | null) {
+  const concernsAll = (event: ThreadEvent) =>
+    !event.bot_id || event.event_type === 'account' || isDeletion(event)
+  if (!batch || batch.some(concernsAll)) return null
+  return [...new Set(batch.flatMap(({ bot_id, peer_bot_id }) => [bot_id, peer_bot_id]))].filter(
+    (id): id is string => Boolean(id),
+  )
+}
+
+/** Whether a bot was deleted, here or elsewhere. */
+function isDeletion({ event_type, operation }: ThreadEvent) {
+  return event_type === 'bots' && operation === 'DELETE'
+}
+
+/** Keeps bots and conversations in step with the service. */
+export function followService({ app, refreshBot }: Conversations) {
+  const { account, bots, fail } = app
+  const { signal } = account
+  if (!account.id) return
+
+  function refreshAfter(batch: readonly ThreadEvent[] | null) {
+    const affected = affectedBots(batch)
+    const { selected } = app.get()
+    const isGone = batch?.some((event) => isDeletion(event) && event.entity_id === selected)
+    const concernsSelected = selected && !isGone && (!affected || affected.includes(selected))
+    return Promise.all([
+      bots.refresh(affected ?? undefined).catch(fail),
+      concernsSelected && refreshBot(selected, chatRefreshKind(batch)).catch(fail),
+    ])
+  }
+
+  endWith(
+    signal,
+    watchUpdates(refreshAfter, ({ event_type }) => botEvents.includes(event_type)),
+    onMessageAccepted(({ owner, path }) => {
+      const bot = botOfPath(path)
+      if (!bot || owner !== account.id) return
+      bots.refresh([bot]).catch(fail)
+      refreshBot(bot, 'chat').catch(fail)
+    }),
+  )
+  announceMessages(app)
+}
+
+/** Tells the main process of new messages; it decides how they are shown. In a browser, the page does this. */
+function announceMessages({ account, bots, desktop, get }: Conversations['app']) {
+  if (!account.id || !desktop?.notifyMessage) return
+  const notifier = createMessageNotifier(
+    account.id,
+    account.api,
+    async (notification) => {
+      const { withDesktopLook } = await import('./notifications/notification-avatar.ts')
+      await desktop.notifyMessage?.(await withDesktopLook(notification))
+    },
+    {
+      bots: () => bots.get().list,
+      viewed: (bot) => conversationOnView(get()) === bot && isMainViewWatched(),
+    },
+  )
+  endWith(account.signal, watchEvents(notifier.event), notifier.close)
+}

@@ -1,0 +1,65 @@
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { Job } from '#common/records/job.ts'
+import type { LiveMeetingReference } from '#common/records/references.ts'
+import type { Run } from '#common/records/run.ts'
+import type { Place } from '#renderer/app/place.ts'
+
+/** Where the composer opens its search for bots ("@") or meetings and actions ("#"). */
+export type ComposerPickerPlace = { kind: '@' | '#'; left: number; top: number; nonce: number }
+
+/** A message on its way that the conversation shows before the service has it. */
+export type LocalMessage = ChatMessage & { bot: string }
+
+export type ConversationsState = {
+  /** Of the selected bot. */
+  runs: readonly Run[]
+  jobs: readonly Job[]
+  /** What is written and not sent yet, by bot; the library has one text for all of it. */
+  drafts: Readonly<Record<string, string>>
+  optimisticMessages: readonly LocalMessage[]
+  reply: ChatMessage | null
+  /** The meeting in progress that the next message asks about. */
+  liveSelection: { bot: string; reference: LiveMeetingReference } | null
+  sending: boolean
+  typingSubmission: { bot: string; message: ChatMessage } | null
+  voicePending: { bot: string; id: string } | null
+  voiceBusy: boolean
+  picker: ComposerPickerPlace | null
+  libraryRecipient: string | null
+  /** Where a group's dialog has the composer. */
+  groupComposer: HTMLElement | null
+  /** Whether the phone's composer is open, by composer view. */
+  mobileComposers: Readonly<Record<string, boolean>>
+}
+
+export const firstState: ConversationsState = {
+  runs: [],
+  jobs: [],
+  drafts: {},
+  optimisticMessages: [],
+  reply: null,
+  liveSelection: null,
+  sending: false,
+  typingSubmission: null,
+  voicePending: null,
+  voiceBusy: false,
+  picker: null,
+  libraryRecipient: null,
+  groupComposer: null,
+  mobileComposers: {},
+}
+
+/** Where the composer writes to a recipient of the user's choice instead of one open conversation. */
+export function isInLibrary({ section, referenceGroup }: Pick<Place, 'section' | 'referenceGroup'>) {
+  return Boolean(referenceGroup) || section !== 'bots'
+}
+
+/** Under which key the composer's text is kept. */
+export function draftKeyOf(place: Pick<Place, 'section' | 'referenceGroup' | 'selected'>) {
+  return isInLibrary(place) ? 'library' : (place.selected ?? '')
+}
+
+/** The meetings and the actions share one phone composer. */
+export function composerView({ section }: Pick<Place, 'section'>) {
+  return section === 'meetings' || section === 'action-items' ? 'library' : section
+}

@@ -1,0 +1,88 @@
+import { describe, expect, test, vi } from 'vitest'
+import type { Bot } from '#common/records/bot.ts'
+import { testBot as bot, startWorkspace } from '#renderer/workspace.test-support.ts'
+import { findMainBot, mergeBots } from './bots.ts'
+
+test('what is asked for during a refresh becomes one follow-up', async () => {
+  const { bots, requests } = startWorkspace()
+  const running = bots.refresh()
+  void bots.refresh(['a'])
+  void bots.refresh(['b', 'a'])
+  await running
+  await expect.poll(() => requests.at(-1)).toBe('GET /bots?ids=a,b')
+})
+
+test('a bot that was made while an older list was on its way stays', async () => {
+  const { bots, answers } = startWorkspace()
+  answers['GET /bots'] = () => {
+    bots.add(bot('new'))
+    return [bot('penny')]
+  }
+  await bots.refresh()
+  expect(bots.get().list.map(({ id }) => id)).toEqual(['penny', 'new'])
+})
+
+test('a list that can’t be read is asked for again until it is there', async () => {
+  vi.useFakeTimers()
+  const { bots, answers } = startWorkspace()
+  answers['GET /bots'] = new Error('Out of order')
+  await expect(bots.refresh()).rejects.toThrow('Out of order')
+  await vi.advanceTimersByTimeAsync(2_000)
+  answers['GET /bots'] = [bot('penny')]
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  expect(bots.get().list).toHaveLength(1)
+})
+
+describe('the list from before a reload', () => {
+  const remembered = async () => [bot('penny'), bot('rex')]
+
+  test('shows with the workspace, before the service answers', async () => {
+    const { bots, answers, writeBotList } = startWorkspace({ remembered })
+    const list = Promise.withResolvers<Bot[]>()
+    answers['GET /bots'] = () => list.promise
+    const refreshed = bots.refresh()
+    await expect.poll(() => bots.get().isReady).toBe(true)
+    expect(bots.get()).toMatchObject({ isLoaded: true, isComplete: false, list: [{ id: 'penny' }, {}] })
+    list.resolve([bot('rex')])
+    await refreshed
+    expect(bots.get()).toMatchObject({ isComplete: true, list: [{ id: 'rex' }] })
+    expect(writeBotList).toHaveBeenCalledWith('ada', [bot('rex')])
+  })
+
+  test('shows to nobody once its owner has left', async () => {
+    const late = Promise.withResolvers<Bot[]>()
+    const { bots, end } = startWorkspace({ remembered: () => late.promise })
+    void bots.refresh().catch(() => {})
+    end()
+    late.resolve([bot('penny')])
+    await late.promise
+    expect(bots.get().list).toEqual([])
+  })
+})
+
+test('refreshed bots take their place', () => {
+  const list = [
+    bot('pinned', { pinned: true }),
+    bot('a', { updated_at: '3' }),
+    bot('gone'),
+    bot('b', { updated_at: '1' }),
+  ]
+  const merged = mergeBots(
+    list,
+    ['b', 'gone', 'pinned'],
+    [bot('pinned', { pinned: true }), bot('b', { updated_at: '5' })],
+  )
+  expect(merged.map(({ id }) => id)).toEqual(['pinned', 'b', 'a'])
+})
+
+test('the main bot is the one so named, else the oldest that shows', () => {
+  const list = [
+    bot('young', { created_at: '2' }),
+    bot('old', { created_at: '1' }),
+    bot('hidden', { name: 'Korvel', hidden: true }),
+  ]
+  expect(findMainBot(list)?.id).toBe('old')
+  expect(findMainBot([...list, bot('named', { name: 'KORVEL', created_at: '9' })])?.id).toBe('named')
+  expect(findMainBot([])).toBeUndefined()
+})

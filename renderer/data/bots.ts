@@ -1,0 +1,173 @@
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { Bot } from '#common/records/bot.ts'
+import { type Account, perAccount } from './account.ts'
+import { readBotList, writeBotList } from './bot-list-cache.ts'
+import { prepareChat } from './chat-history/chat-cache.ts'
+import { apiBase } from './client.ts'
+import { createRetryTimer } from './retry-timer.ts'
+
+type BotsState = {
+  /** Pinned ones first, then the most recently active. */
+  list: readonly Bot[]
+  isLoaded: boolean
+  /** False while newer bots may be missing: what the device remembers, or a list that is being read again. */
+  isComplete: boolean
+  /** The account may use the app, and what is remembered of its bots is there. */
+  isReady: boolean
+}
+
+type FollowUp = 'full' | Set<string>
+
+/** Tells whether the account may go on to its bots, before each refresh. */
+type Check = (refresh: { isFull: boolean }) => Promise<boolean>
+
+type Device = {
+  /** The account's last full list of bots. */
+  read: (owner: string) => Promise<Bot[] | undefined>
+  write: (owner: string, bots: Bot[]) => unknown
+  /** Has a conversation at hand for the first frame of its view. */
+  prepareConversation: (owner: string, bot: string) => Promise<void>
+}
+
+const firstState: BotsState = { list: [], isLoaded: false, isComplete: false, isReady: false }
+
+/** The user's bots. One refresh at a time; what is asked for meanwhile becomes one follow-up. */
+export function createBots({ id: owner, api, signal }: Account, device: Device) {
+  const store = createStore<BotsState>(() => firstState)
+  const { getState: get, setState: set } = store
+  let check: Check = async () => true
+  let isRefreshing = false
+  let followUp: FollowUp | null = null
+  let isDeleting = false
+  /** Bots made while a refresh runs: its answer may be older than they are. */
+  let created: Bot[] = []
+  /** Nothing else may ever ask again, and the first failure has been told. */
+  const retries = createRetryTimer(() => refresh().catch(() => {}))
+  signal.addEventListener('abort', () => retries.end())
+
+  /** Refreshes every bot, or only those with the given ids. */
+  async function refresh(ids?: string[]): Promise<void> {
+    if (isDeleting || !owner || signal.aborted) return
+    if (isRefreshing) {
+      followUp = ids && followUp !== 'full' ? new Set([...(followUp ?? []), ...ids]) : 'full'
+      return
+    }
+    isRefreshing = true
+    const remembered = get().isLoaded ? undefined : recall(owner)
+    created = []
+    try {
+      if (!(await check({ isFull: !ids })) || isDeleting) return
+      // Nobody waits for the device, but what it has read by now is drawn with the workspace instead of after it.
+      await Promise.race([remembered?.then(showRemembered), undefined])
+      set({ isReady: true })
+      const answer = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
+      if (ids) {
+        set(({ list }) => ({ list: mergeBots(list, ids, answer), isLoaded: true }))
+      } else {
+        const newer = created.filter(({ id }) => !answer.some((bot) => bot.id === id))
+        set({ list: [...answer, ...newer], isLoaded: true, isComplete: followUp !== 'full' })
+        device.write(owner, answer)
+        retries.end()
+      }
+    } catch (error) {
+      if (!signal.aborted) retries.schedule()
+      throw error
+    } finally {
+      isRefreshing = false
+      const next = followUp
+      followUp = null
+      // A failure is told to whoever asked first, and tried again.
+      if (next) refresh(next === 'full' ? undefined : [...next]).catch(() => {})
+    }
+  }
+
+  /** Reads the list from before a reload, and prepares the conversation that it opens on. */
+  async function recall(owner: string) {
+    const list = await device.read(owner)
+    const opened = firstVisible(list ?? [])
+    if (opened) await device.prepareConversation(owner, opened.id)
+    return list
+  }
+
+  /** The list from before a reload stands in until the service has answered. */
+  function showRemembered(list: Bot[] = []) {
+    if (!get().isLoaded && list.length && !signal.aborted) set({ list, isLoaded: true })
+  }
+
+  /** Takes in a bot that the service has just made. */
+  function add(bot: Bot) {
+    created = [...created, bot]
+    set(({ list }) => ({ list: [...list.filter(({ id }) => id !== bot.id), bot] }))
+  }
+
+  /** Changes a bot in the list before the service confirms it; without fields the bot leaves the list. */
+  function change(id: string, fields: Partial<Bot> | null) {
+    created = created.filter((bot) => bot.id !== id)
+    set(({ list }) => ({
+      list: fields
+        ? list.map((bot) => (bot.id === id ? { ...bot, ...fields } : bot))
+        : list.filter((bot) => bot.id !== id),
+    }))
+  }
+
+  return {
+    store,
+    get,
+    refresh,
+    add,
+    change,
+    find: (id: string | null | undefined) => get().list.find((bot) => bot.id === id),
+    /** Nobody sees the bots of an account that is being left. */
+    empty: () => set({ list: [], isLoaded: false, isComplete: false }),
+    checkFirst(given: Check) {
+      check = given
+    },
+    /** While the account is being deleted, nothing may set it up again. */
+    setDeleting(value: boolean) {
+      isDeleting = value
+    },
+  }
+}
+
+export type Bots = ReturnType<typeof createBots>
+
+/** The bots of whoever is signed in now. */
+export const bots = perAccount((account) =>
+  createBots(account, {
+    read: readBotList,
+    write: writeBotList,
+    prepareConversation: (owner, bot) => prepareChat(`${apiBase()}:${owner}:${bot}`),
+  }),
+)
+
+/** Renders again when the selected part of the bots' state changes. */
+export function useBots<Part>(select: (state: BotsState) => Part): Part {
+  return useStore(bots().store, select)
+}
+
+export const selectBots = ({ list }: BotsState) => list
+
+export function firstVisible(list: readonly Bot[]) {
+  return list.find(({ hidden }) => !hidden)
+}
+
+/** The bot that messages from the library go to unless another is chosen. */
+export function findMainBot(list: readonly Bot[]) {
+  const visible = list.filter(({ hidden }) => !hidden)
+  const named = visible.find(({ name }) => name.toLocaleLowerCase() === 'korvel')
+  const oldest = (first: Bot | undefined, bot: Bot) =>
+    !first || (bot.created_at ?? '') < (first.created_at ?? '') ? bot : first
+  return named ?? visible.reduce(oldest, undefined as Bot | undefined)
+}
+
+/** Puts refreshed bots into the list. */
+export function mergeBots(list: readonly Bot[], refreshed: readonly string[], answer: readonly Bot[]) {
+  const byActivity = (a: Bot, b: Bot) =>
+    Number(b.pinned) - Number(a.pinned) || compareText(b.updated_at ?? '', a.updated_at ?? '')
+  return [...list.filter(({ id }) => !refreshed.includes(id)), ...answer].sort(byActivity)
+}
+
+function compareText(a: string, b: string) {
+  return a < b ? -1 : a > b ? 1 : 0
+}

@@ -1,0 +1,86 @@
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { type App, app } from '#renderer/app/app.ts'
+import { perAccount } from '#renderer/data/account.ts'
+
+type Onboarding = { completed?: boolean; step?: string }
+type Provisioning = { status: string; bot_id?: string | null }
+
+type Gates = {
+  deletionPending: boolean
+  meetingSetup: boolean
+  /** The account finished its onboarding elsewhere; this computer still has to set up recording. */
+  desktopReplay: boolean
+  setupReady: boolean
+}
+
+const closed: Gates = {
+  deletionPending: false,
+  meetingSetup: false,
+  desktopReplay: false,
+  setupReady: false,
+}
+
+/** Which gates an account has still to pass. The service is asked before the first bot list. */
+export function createFirstRun(
+  { account, bots, desktop, isPhone, go, set: setPlace, fail }: App,
+  /** Whether this computer has finished its recording set-up for the account. */
+  desktopSetupComplete: (owner: string) => boolean,
+) {
+  const { id: owner, api } = account
+  const store = createStore<Gates>(() => closed)
+  const set = store.setState
+  let isChecked = false
+
+  /** False when the refresh that asked must go no further: the account is being deleted. */
+  async function check({ isFull }: { isFull: boolean }) {
+    if (isFull || !isChecked) {
+      const { pending } = await api<{ pending: boolean }>('/account/deletion')
+      set({ deletionPending: pending })
+      if (pending) return false
+    }
+    if (isChecked || !owner) return true
+
+    await api('/account/initialize', 'POST')
+    const { completed, step } = await api<Onboarding>('/meeting-onboarding')
+    const desktopReplay = Boolean(desktop && completed && !desktopSetupComplete(owner))
+    set({ desktopReplay, meetingSetup: completed === false || desktopReplay })
+    if ((completed === false || step === 'complete') && !isPhone()) go({ section: 'meetings' })
+    const { status } = await api<Provisioning>('/account/provisioning')
+    set({ setupReady: status === 'ready' })
+    isChecked = true
+    return true
+  }
+
+  bots.checkFirst(check)
+
+  /** The service has set up the workspace; it may name the bot that it made. */
+  function finishSetup(bot?: string) {
+    set({ setupReady: true })
+    if (bot) setPlace({ selected: bot })
+    bots.refresh().catch(fail)
+  }
+
+  /** The onboarding is over: the bot that the set-up made is selected, and the meetings open. */
+  async function finishOnboarding() {
+    const { status, bot_id } = await api<Provisioning>('/account/provisioning')
+    go({ section: 'meetings', ...(bot_id && { selected: bot_id }) })
+    set({ setupReady: status === 'ready', meetingSetup: false })
+  }
+
+  return { store, finishSetup, finishOnboarding }
+}
+
+/** The gates of whoever is signed in now. Asking for them begins to pass them. */
+export const firstRun = perAccount(
+  // Recording isn't part of the app yet, so no computer has anything left to set up for it.
+  () => createFirstRun(app(), () => true),
+  () => {
+    const { bots, fail } = app()
+    bots.refresh().catch(fail)
+  },
+)
+
+export function useFirstRun() {
+  return useStore(firstRun().store)
+}

@@ -1,0 +1,31 @@
+import { toast } from 'sonner'
+import { endWith } from '#renderer/app/watch.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
+import { eachAccount } from '#renderer/data/account.ts'
+import { supabase } from '#renderer/data/client.ts'
+import { connectEvents } from '#renderer/data/events.ts'
+import { forgetAccounts } from '#renderer/data/forget-account.ts'
+import { meetings } from '#renderer/meetings/meetings.ts'
+import { settingsSync } from '#renderer/settings/settings-sync.ts'
+import { firstRun } from './first-run.ts'
+
+/** Begins what each account's features do by themselves. Ends with the returned function. */
+export function followAccounts() {
+  const endings = [
+    forgetAccounts(),
+    eachAccount(({ signal, session }) => {
+      // First, because it decides whether the bots may be read.
+      firstRun()
+      conversations()
+      meetings()
+      settingsSync()
+      const current = session()
+      if (current) endWith(signal, connectEvents(supabase(), current))
+      // What was told to somebody is nobody else's business.
+      endWith(signal, () => toast.dismiss())
+    }),
+  ]
+  return () => {
+    for (const end of endings) end()
+  }
+}

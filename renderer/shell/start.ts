@@ -1,0 +1,69 @@
+import { createStore } from 'zustand/vanilla'
+import { app } from '#renderer/app/app.ts'
+import { initialize, readSession, supabase } from '#renderer/data/client.ts'
+import { closeBrowser } from '#renderer/data/cloud-computer.ts'
+import { desktop } from '#renderer/data/desktop.ts'
+import { recoverableStartupError, startupRecovery } from '#renderer/data/startup-recovery.ts'
+
+type Start = { ready: boolean; error: unknown; busy: boolean }
+
+/** How far the page has come before anybody can be signed in. */
+export const startStore = createStore<Start>(() => ({ ready: false, error: undefined, busy: false }))
+
+/** Starts the client; the desktop app tries again by itself while the network or the service is out. */
+export function start() {
+  let isStopped = false
+  const stop = () => {
+    isStopped = true
+  }
+
+  async function attempt() {
+    await initialize()
+    if (!isStopped) startStore.setState({ ready: true })
+  }
+
+  if (!desktop) {
+    attempt().catch((error: unknown) => startStore.setState({ error }))
+    return { retry: () => location.reload(), stop }
+  }
+
+  const recovery = startupRecovery(
+    attempt,
+    (error, busy) => {
+      startStore.setState({ error, busy })
+      const isFinal = !busy && error !== undefined && !recoverableStartupError(error)
+      if (isFinal) console.warn('Tandelo startup failed', error)
+    },
+    () => !document.hidden && navigator.onLine,
+  )
+  const ending = new AbortController()
+  const { signal } = ending
+  const retryByItself = () => void recovery.retry(true)
+  addEventListener('online', retryByItself, { signal })
+  document.addEventListener('visibilitychange', retryByItself, { signal })
+  void recovery.retry()
+  return {
+    retry: () => void recovery.retry(),
+    stop() {
+      stop()
+      recovery.dispose()
+      ending.abort()
+    },
+  }
+}
+
+/** A cloud browser that doesn't close must not keep anybody signed in. */
+const longestBrowserClose = 5_000
+
+/** Ends the session on this device. The list goes at once, and comes back if the account stays signed in. */
+export async function signOut({ bots, go, fail } = app()) {
+  go({ selected: null })
+  bots.empty()
+  const closed = closeBrowser().catch(() => {})
+  await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, longestBrowserClose))])
+  const { error } = await supabase().auth.signOut({ scope: 'local' })
+  // The device is signed out also when the service can't be told.
+  if (!error || !(await readSession())) return
+  fail(error)
+  await bots.refresh().catch(fail)
+}
