@@ -3,17 +3,16 @@ import { mount } from '../mount.test-support.ts'
 import { signInPage } from '../signed-in-page.test-support.ts'
 
 const { service, owner } = await signInPage({ account: 'empty' })
-const { clearLibraryOwner, libraryKey, updateLibrary, useLibraryResource } = await import(
-  './library-cache.ts'
-)
-const { loadLibrary, loadPeople } = await import('./library-loaders.ts')
+const { clearLibraryOwner, updateLibrary, useLibraryResource } = await import('./library-cache.ts')
+const { apiBase } = await import('./client.ts')
+const { library, libraryResource } = await import('./library.ts')
 
 type Library = ReturnType<typeof useLibraryResource<string[]>>
 
 type Props = { name: string | null; load: () => Promise<string[]>; rendered: (library: Library) => void }
 
 function View({ name, load, rendered }: Props) {
-  rendered(useLibraryResource(name === null ? null : libraryKey(owner, name), load))
+  rendered(useLibraryResource(name === null ? null : libraryResource(name, load)))
   return null
 }
 
@@ -48,7 +47,7 @@ it('never reads one key for another', async () => {
   const answer = Promise.withResolvers<string[]>()
   const loadFirst = vi.fn(() => answer.promise)
   const { render } = mount(view('first', loadFirst))
-  updateLibrary<string[]>(libraryKey(owner, 'first'), (files) => files)
+  updateLibrary(libraryResource<string[]>('first', loadFirst), (files) => files)
   render(view('second', async () => ['second']))
   await vi.waitFor(() => expect(shown()?.data).toEqual(['second']))
   answer.resolve(['first'])
@@ -63,15 +62,15 @@ it('reads again after its owner was cleared', async () => {
   const load = vi.fn(async () => ['a'])
   const { render } = mount(view('cleared', load))
   await vi.waitFor(() => expect(shown()?.data).toEqual(['a']))
-  await clearLibraryOwner(libraryKey(owner, ''))
+  await clearLibraryOwner(`${apiBase()}:${owner}:`)
   render(view('cleared', load))
   expect(shown()?.data).toBeUndefined()
   await vi.waitFor(() => expect(shown()?.data).toEqual(['a']))
 })
 
 it.each([
-  ['/people', loadPeople, '/people?offset=0', 'Could not load people. Please retry.'],
-  ['/meetings', () => loadLibrary('meetings'), '/meetings', 'Something went wrong. Please try again.'],
+  ['/people', () => library.people.load(), '/people?offset=0', 'Could not load people. Please retry.'],
+  ['/meetings', () => library.meetings.load(), '/meetings', 'Something went wrong. Please try again.'],
 ] as const)('reads all of %s, page by page', async (route, load, firstPath, problem) => {
   const paths = async () =>
     (await service.requests()).flatMap(({ path }) =>

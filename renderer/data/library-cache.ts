@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { createCachedRecords } from './cached-records.ts'
-import { apiBase } from './client.ts'
 import {
   cachedLibraries,
   createLibraryCache,
@@ -10,6 +9,9 @@ import {
 export type { LibrarySnapshot } from './library-cache/create-library-cache.ts'
 export { removeListItem, restoreListItem } from './library-cache/list-items.ts'
 
+/** Something that the service has for the user, and under which key this device keeps it. */
+export type LibraryResource<Data> = { readonly key: string; readonly load: () => Promise<Data> }
+
 const cache = createLibraryCache({
   records: createCachedRecords<{ data: unknown }>({
     database: 'bots-library-cache',
@@ -18,29 +20,34 @@ const cache = createLibraryCache({
   }),
 })
 
-export const {
-  refresh: refreshLibrary,
-  update: updateLibrary,
-  removeItem: removeLibraryItem,
-  clearOwner: clearLibraryOwner,
-} = cache
+export const { clearOwner: clearLibraryOwner } = cache
+
+export function refreshLibrary<Data>({ key, load }: LibraryResource<Data>) {
+  return cache.refresh(key, load)
+}
+
+/** Changes what is known of a resource at once. Nothing happens when nothing is. */
+export function updateLibrary<Data>({ key }: LibraryResource<Data>, update: (data: Data) => Data) {
+  cache.update(key, update)
+}
+
+/** Leaves an item out of a list, also while the service still lists it. */
+export function removeLibraryItem<Data>({ key }: LibraryResource<Data>, id: string) {
+  return cache.removeItem(key, id)
+}
 
 const idle: LibrarySnapshot<never> = { error: '', loading: false }
 
-/** Where the cache keeps one of an owner's resources: "meetings", "people", `meeting:${id}`, … */
-export function libraryKey(owner: string, resource: string) {
-  return `${apiBase()}:${owner}:${resource}`
-}
-
 /**
- * The last known value of `key`, kept up to date by `load`, which all views of the key share. Without a key nothing
- * is read. With `cacheFirst`, `load` runs only while no value is known.
+ * What is known of a resource, kept up to date for all views of it. Without one nothing is read. With `cacheFirst`, the
+ * service is asked only while nothing is known.
  */
 export function useLibraryResource<Data>(
-  key: string | null | undefined,
-  load: () => Promise<Data>,
+  resource: LibraryResource<Data> | null | undefined,
   cacheFirst = false,
 ) {
+  const key = resource?.key
+  const load = resource?.load
   // One for each key: a load that is repeated for an earlier key must not read what belongs to this one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the effect below keeps the function current.
   const latest = useMemo(() => ({ load }), [key])
@@ -51,12 +58,12 @@ export function useLibraryResource<Data>(
   // biome-ignore lint/correctness/useExhaustiveDependencies: a cleared cache is a reason to open the key again.
   const open = useCallback(
     (changed: () => void) =>
-      key ? cache.open(key, { load: () => latest.load(), cacheFirst, changed }) : () => {},
+      key ? cache.open(key, { load: async () => latest.load?.(), cacheFirst, changed }) : () => {},
     [key, latest, cacheFirst, clearings],
   )
   const snapshot = useSyncExternalStore(open, () => (key ? cache.peek(key) : idle))
   const refresh = useCallback(
-    async () => (key ? cache.refresh(key, () => latest.load()) : undefined),
+    async () => (key ? cache.refresh(key, async () => latest.load?.()) : undefined),
     [key, latest],
   )
   return { ...(snapshot as LibrarySnapshot<Data>), refresh }

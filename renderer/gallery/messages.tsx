@@ -5,7 +5,8 @@ import { parsePersonReference, parseReferenceGroup } from '#common/message-text/
 import { parseReference } from '#common/message-text/references.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job, JobTrigger } from '#common/records/job.ts'
-import { libraryKey, refreshLibrary } from '#renderer/data/library-cache.ts'
+import { libraryResource } from '#renderer/data/library.ts'
+import { refreshLibrary } from '#renderer/data/library-cache.ts'
 import { EmojiPicker } from '../conversations/emoji/emoji-picker.tsx'
 import { MessageActions, messageReactions } from '../conversations/message-actions/message-actions.tsx'
 import { QuestionChoices } from '../conversations/questions/question-choices.tsx'
@@ -23,7 +24,6 @@ import '#renderer/conversations/conversation/message.css'
 import './messages.css'
 
 const nothing = () => {}
-const owner = 'gallery'
 const bots = [{ id: 'travel', name: 'Travel' }]
 
 const library = {
@@ -42,7 +42,7 @@ const library = {
 
 function fillLibrary() {
   for (const [section, rows] of Object.entries(library)) {
-    void refreshLibrary(libraryKey(owner, section), async () => rows)
+    void refreshLibrary(libraryResource(section, async () => rows))
   }
 }
 
@@ -59,11 +59,11 @@ const components: Components = {
       parseReferenceGroup(href),
       parseReference(href),
     ]
-    if (person) return <PersonReference {...{ id: person, owner, children }} />
+    if (person) return <PersonReference {...{ id: person, children }} />
     if (group) {
-      return <GroupedReference {...{ group, owner, children }} onOpen={nothing} onItem={nothing} />
+      return <GroupedReference {...{ group, children }} onOpen={nothing} onItem={nothing} />
     }
-    return reference && <MessageReference {...{ reference, owner, bots, children }} onOpen={nothing} />
+    return reference && <MessageReference {...{ reference, bots, children }} onOpen={nothing} />
   },
 }
 

@@ -153,7 +153,6 @@ function ExchangeScreen() {
           isJoined={index === 2}
           isFollowed={index === 1}
           bots={team}
-          owner=""
           onOpen={nothing}
         />
       ))}

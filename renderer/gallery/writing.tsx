@@ -90,7 +90,6 @@ function Composer({
     <div className="composer-example">
       {files.length > 0 && <AttachmentCards items={files} onRemove={nothing} onRetry={nothing} />}
       <ComposerInput
-        owner="mira"
         bot={bot}
         bots={bots}
         value={draft}

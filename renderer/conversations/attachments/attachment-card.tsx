@@ -9,8 +9,9 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { attachmentUploading, MAX_ATTACHMENT_BYTES, type ShownAttachment } from './attachment.ts'
 import { chatImageSize } from './chat-image-size.ts'
 import { useDownload } from './file-addresses.ts'
+import { FileIcon } from './file-icon.tsx'
 import { FilePreview } from './file-preview.tsx'
-import { attachmentSubtitle, attachmentTitle, attachmentType, fileIcons } from './file-types.ts'
+import { attachmentSubtitle, attachmentTitle, attachmentType } from './file-types.ts'
 import { localPicture } from './local-pictures.ts'
 import { usePicture } from './thumbnails.ts'
 
@@ -131,16 +132,6 @@ export function AttachmentCard({
       )}
       {isOpen && <FilePreview item={item} gallery={gallery} onClose={() => setOpen(false)} />}
     </div>
-  )
-}
-
-export function FileIcon({ item, loading = false }: { item: ShownAttachment; loading?: boolean }) {
-  const { icon, color } = attachmentType(item)
-  const Icon = fileIcons[icon]
-  return (
-    <span className="file-icon" style={{ '--file-color': color }}>
-      {loading ? <LoadingSpinner label={t('Loading thumbnail')} /> : <Icon aria-hidden />}
-    </span>
   )
 }
 

@@ -22,7 +22,10 @@ beforeAll(async () => {
   let loadFiles: typeof import('./files-library.tsx').loadFiles
   ;({ FilesLibrary, loadFiles } = await import('./files-library.tsx'))
   ;({ AttachmentCards } = await import('./attachment-cards.tsx'))
-  files = await loadFiles(bots.map(({ id }) => id))
+  files = await loadFiles(
+    api,
+    bots.map(({ id }) => id),
+  )
 })
 
 beforeEach(() => page.viewport(1000, 700))
@@ -152,7 +155,7 @@ test('all shared files are found by name, and Escape closes a preview before the
   mount(
     <Dialog title="Shared files" onClose={onClose}>
       <h2>Shared files</h2>
-      <FilesLibrary bots={bots} owner={session.owner} />
+      <FilesLibrary bots={bots} />
     </Dialog>,
   )
   await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(files.length)

@@ -4,9 +4,10 @@ import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { account } from '#renderer/data/account.ts'
+import type { Api } from '#renderer/data/create-api.ts'
 import { useLiveUpdates } from '#renderer/data/events.ts'
-import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
+import { libraryResource } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
@@ -17,8 +18,7 @@ import './files-library.css'
 type FilesPage = { messages: ChatMessage[]; next_offset: number | null }
 
 /** Every file of the bots' conversations, each path once, the latest record of it. */
-export async function loadFiles(bots: readonly string[]): Promise<Attachment[]> {
-  const { api } = account()
+export async function loadFiles(api: Api, bots: readonly string[]): Promise<Attachment[]> {
   const files = new Map<string, Attachment>()
   for (const bot of bots) {
     for (let offset: number | null = 0; offset !== null; ) {
@@ -33,12 +33,12 @@ export async function loadFiles(bots: readonly string[]): Promise<Attachment[]> 
 }
 
 /** All files that the user and the bots have shared, to be found by name. */
-export function FilesLibrary({ bots, owner }: { bots: readonly Pick<Bot, 'id'>[]; owner: string }) {
+export function FilesLibrary({ bots }: { bots: readonly Pick<Bot, 'id'>[] }) {
   useLocale()
   const [query, setQuery] = useState('')
   const ids = bots.map(({ id }) => id).sort()
-  const key = libraryKey(owner, `files:${JSON.stringify(ids)}`)
-  const { data = [], error, loading, refresh } = useLibraryResource(key, () => loadFiles(ids))
+  const files = libraryResource(`files:${JSON.stringify(ids)}`, (api) => loadFiles(api, ids))
+  const { data = [], error, loading, refresh } = useLibraryResource(files)
   useLiveUpdates(refresh, ({ event_type }) => event_type === 'messages' || event_type === 'bots')
 
   const wanted = query.trim().toLocaleLowerCase(getLocale())

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
+import { libraryResource } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { ShownAttachment } from './attachment.ts'
 import { viewingAddress } from './file-addresses.ts'
@@ -42,10 +43,10 @@ export function usePicture(item: ShownAttachment): Partial<Thumbnail> & { loadin
   const local = localPicture(item)
   const isStored = !local && !item.status && previewKind(item) === 'image'
   const { path, size, mimeType } = item
-  const owner = path.slice(0, path.indexOf('/'))
   const { data, error, refresh } = useLibraryResource(
-    isStored ? libraryKey(owner, `thumbnail:${path}:${size}:${mimeType}`) : null,
-    () => loadFileThumbnailWithSize(path),
+    isStored
+      ? libraryResource(`thumbnail:${path}:${size}:${mimeType}`, () => loadFileThumbnailWithSize(path))
+      : null,
     true,
   )
   const hasRetried = useRef(false)

@@ -42,7 +42,6 @@ export type ComposerInputProps = {
   /** The draft: plain text in which every chip is a reference link. */
   value: string
   onChange: (text: string) => void
-  owner: string
   /** Whom the message goes to. */
   bot: Pick<Bot, 'id' | 'name'>
   bots: readonly Bot[]
@@ -69,7 +68,7 @@ const nothing = () => {}
 /** The field that messages are written in: text, and chips for bots ("@"), meetings and actions ("#"). */
 export function ComposerInput(props: ComposerInputProps) {
   useLocale()
-  const { ref, value, owner, bot, bots, picker, loading = false } = props
+  const { ref, value, bot, bots, picker, loading = false } = props
   const latest = useRef<ComposerSurroundings>(null)
   const [composer] = useState(() =>
     createComposerEditor(value, () => {
@@ -79,7 +78,7 @@ export function ComposerInput(props: ComposerInputProps) {
   )
   const { editor } = composer
   const { menu, active, chips } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
-  const references = useMenuReferences(owner, menu?.kind === '#')
+  const references = useMenuReferences(menu?.kind === '#')
   const optionsOf = ({ kind, query }: ComposerMenu) =>
     kind === '@' ? botOptions(bots, query) : referenceOptions(references, query)
 

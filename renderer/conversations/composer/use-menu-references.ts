@@ -1,11 +1,10 @@
-import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
-import { loadLibrary } from '#renderer/data/library-loaders.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
 
 /** The meetings and actions to refer to: the last known at once, new ones as they come. Asks only while `isOpen`. */
-export function useMenuReferences(owner: string, isOpen: boolean) {
-  const key = (section: string) => (isOpen ? libraryKey(owner, section) : null)
-  const meetings = useLibraryResource(key('meetings'), () => loadLibrary('meetings'))
-  const actions = useLibraryResource(key('action-items'), () => loadLibrary('action-items'))
+export function useMenuReferences(isOpen: boolean) {
+  const meetings = useLibraryResource(isOpen ? library.meetings : null)
+  const actions = useLibraryResource(isOpen ? library.actions : null)
   return {
     meetings: meetings.data,
     actions: actions.data,

@@ -54,7 +54,6 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const mobile = usePhoneLayout()
 
   const { sending, voiceBusy, picker, libraryRecipient } = state
-  const owner = app().account.id ?? ''
   const draftKey = draftKeyOf(place)
   const draft = state.drafts[draftKey] ?? ''
   const attached = files[draftKey] ?? []
@@ -145,14 +144,13 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             />
           )}
           <ComposerInput
-            key={`editor:${owner}:${draftKey}`}
+            key={`editor:${draftKey}`}
             ref={(handle) => {
               composer.current = handle
               return () => {
                 if (composer.current === handle) composer.current = null
               }
             }}
-            owner={owner}
             bot={bot}
             bots={bots}
             value={draft}
@@ -175,7 +173,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             closePicker={() => set({ picker: null })}
           />
           <VoiceInput
-            key={`voice:${owner}:${bot.id}`}
+            key={`voice:${bot.id}`}
             hasContent={hasContent}
             disabled={isBusy}
             onBusy={(busy) => set({ voiceBusy: busy })}

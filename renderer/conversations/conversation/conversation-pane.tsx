@@ -15,7 +15,6 @@ import './conversation-pane.css'
 /** The selected bot's conversation, or one that it has with another bot. */
 export function ConversationPane() {
   useLocale()
-  const owner = app().account.id ?? ''
   const selected = useApp((state) => state.selected)
   const exchangePeer = useApp((state) => state.exchangePeer)
   const bots = useActivityBots(useBots(selectBots))
@@ -31,7 +30,6 @@ export function ConversationPane() {
       {bot && exchangePeer && (
         <BotExchange
           mobile={mobile}
-          owner={owner}
           onOpen={app().openReference}
           bots={bots}
           botId={bot.id}

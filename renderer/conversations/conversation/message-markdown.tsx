@@ -40,22 +40,16 @@ export const MessageMarkdown = memo(function MessageMarkdown({ content }: { cont
 
 function MessageLink({ href = '', children }: { href?: string; children?: ReactNode }) {
   const bots = useBots(selectBots)
-  const { account, openReference, set } = app()
-  const owner = account.id ?? ''
+  const { openReference, set } = app()
   const person = parsePersonReference(href)
   if (person) {
-    return (
-      <PersonReference id={person} owner={owner}>
-        {children}
-      </PersonReference>
-    )
+    return <PersonReference id={person}>{children}</PersonReference>
   }
   const group = parseReferenceGroup(href)
   if (group) {
     return (
       <GroupedReference
         group={group}
-        owner={owner}
         onOpen={(referenceGroup) => set({ referenceGroup })}
         onItem={openReference}
       >
@@ -66,7 +60,7 @@ function MessageLink({ href = '', children }: { href?: string; children?: ReactN
   const reference = parseReference(href)
   if (reference) {
     return (
-      <MessageReference reference={reference} owner={owner} bots={bots} onOpen={openReference}>
+      <MessageReference reference={reference} bots={bots} onOpen={openReference}>
         {children}
       </MessageReference>
     )

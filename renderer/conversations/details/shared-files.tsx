@@ -1,6 +1,5 @@
 import { ChevronRight, Files } from 'lucide-react'
 import { useState } from 'react'
-import { app } from '#renderer/app/app.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
@@ -10,7 +9,6 @@ const filesLibrary = codeOnDemand(() => import('#renderer/conversations/attachme
 
 /** Opens everything that the user and the bots have sent each other. */
 export function SharedFiles() {
-  const owner = app().account.id ?? ''
   const bots = useBots(selectBots)
   const [isOpen, setIsOpen] = useState(false)
   return (
@@ -23,9 +21,7 @@ export function SharedFiles() {
       {isOpen && (
         <Dialog title={t('Shared files')} className="shared-files" onClose={() => setIsOpen(false)}>
           <h2>{t('Shared files')}</h2>
-          <OnDemand code={filesLibrary}>
-            {({ FilesLibrary }) => <FilesLibrary bots={bots} owner={owner} />}
-          </OnDemand>
+          <OnDemand code={filesLibrary}>{({ FilesLibrary }) => <FilesLibrary bots={bots} />}</OnDemand>
         </Dialog>
       )}
     </>

@@ -5,7 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import '#renderer/styles/layers.css'
 
-const { owner, service } = await signInPage()
+const { service } = await signInPage()
 const { publishEvent } = await import('#renderer/data/events/event-bus.ts')
 const { BotExchange } = await import('./bot-exchange.tsx')
 
@@ -41,7 +41,6 @@ function show() {
         bots={[]}
         botId="ann"
         peer={{ id: 'bea', name: 'Bea', color: '#a68bfa', session_id: 's 1' }}
-        owner={owner}
         onOpen={onOpen}
         onClose={onClose}
       />

@@ -19,7 +19,6 @@ type BotExchangeProps = {
   botId: string
   /** With `session_id` only what one of its subagent sessions took part in. */
   peer: { id: string; name: string; color: string; session_id?: string }
-  owner: string
   onOpen: (reference: Reference) => void
   onClose: () => void
   mobile?: boolean
@@ -28,7 +27,7 @@ type BotExchangeProps = {
 const bottomReach = 90
 
 /** What the open bot and another one wrote to each other, to be read only. */
-export function BotExchange({ bots, botId, peer, owner, onOpen, onClose, mobile = false }: BotExchangeProps) {
+export function BotExchange({ bots, botId, peer, onOpen, onClose, mobile = false }: BotExchangeProps) {
   useLocale()
   const history = useMemo(
     () => openHistory(botId, peer.id, peer.session_id),
@@ -115,7 +114,6 @@ export function BotExchange({ bots, botId, peer, owner, onOpen, onClose, mobile 
                   isJoined={isContinuation(messages[index - 1], message)}
                   isFollowed={isContinuation(message, messages[index + 1])}
                   bots={bots}
-                  owner={owner}
                   onOpen={onOpen}
                 />
               </div>

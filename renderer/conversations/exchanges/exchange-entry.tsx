@@ -18,7 +18,6 @@ import './exchange-entry.css'
 
 type LinkSurroundings = {
   bots: readonly Bot[]
-  owner: string
   onOpen: (reference: Reference) => void
 }
 
@@ -42,7 +41,6 @@ export const ExchangeEntry = memo(function ExchangeEntry({
   isJoined,
   isFollowed,
   bots,
-  owner,
   onOpen,
 }: ExchangeEntryProps) {
   const { from_bot, sender_name, sender_color } = message
@@ -62,7 +60,7 @@ export const ExchangeEntry = memo(function ExchangeEntry({
           urlTransform={(href) => (parseReference(href) ? href : defaultUrlTransform(href))}
           components={{
             a: ({ href = '', children }) => (
-              <Link href={href} bots={bots} owner={owner} onOpen={onOpen}>
+              <Link href={href} bots={bots} onOpen={onOpen}>
                 {children}
               </Link>
             ),

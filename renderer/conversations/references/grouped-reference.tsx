@@ -5,8 +5,8 @@ import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ActionItem } from '#common/records/action-item.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Reference, ReferenceGroup } from '#common/records/references.ts'
-import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
-import { loadLibrary } from '#renderer/data/library-loaders.ts'
+import { library } from '#renderer/data/library.ts'
+import { type LibraryResource, useLibraryResource } from '#renderer/data/library-cache.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { type GroupPreviewPlace, groupPreviewPlace } from './group-preview-place.ts'
 import { ReferenceContent } from './reference-content.tsx'
@@ -14,7 +14,6 @@ import './grouped-reference.css'
 
 type GroupedReferenceProps = {
   group: ReferenceGroup
-  owner: string
   /** The link's own text, for when nothing of the group is left. */
   children?: ReactNode
   /** Shows the whole group; gets the items that still exist. */
@@ -26,21 +25,19 @@ type GroupedReferenceProps = {
 const hideDelay = 120
 
 /** A link to several meetings or action items, with a preview of them. */
-export function GroupedReference({ group, owner, children, onOpen, onItem }: GroupedReferenceProps) {
+export function GroupedReference({ group, children, onOpen, onItem }: GroupedReferenceProps) {
   useLocale()
   const { kind } = group
-  const library = useLibraryResource<(Meeting | ActionItem)[]>(
-    libraryKey(owner, kind),
-    () => loadLibrary(kind),
-    true,
-  )
+  const section: LibraryResource<(Meeting | ActionItem)[]> =
+    kind === 'meetings' ? library.meetings : library.actions
+  const { data } = useLibraryResource(section, true)
   const button = useRef<HTMLButtonElement>(null)
   const [place, setPlace] = useState<GroupPreviewPlace>()
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(hiding.current), [])
 
   const items = group.ids.flatMap((id) => {
-    const row = library.data?.find((each) => each.id === id)
+    const row = data?.find((each) => each.id === id)
     return row ? [referenceTo(row)] : []
   })
   if (!items.length) return children

@@ -1,14 +1,13 @@
 import type { ReactNode } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
-import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
-import { loadLibrary } from '#renderer/data/library-loaders.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { ReferenceContent } from './reference-content.tsx'
 import { textLabel } from './text-label.ts'
 
 type MessageReferenceProps = {
   reference: Reference
-  owner: string
   bots: readonly Pick<Bot, 'id' | 'name'>[]
   /** The link's own text, for what is no longer there. */
   children?: ReactNode
@@ -17,13 +16,9 @@ type MessageReferenceProps = {
 }
 
 /** A link to a meeting, an action item or a bot, with the name that the item has now. */
-export function MessageReference({ reference, owner, bots, children, onOpen }: MessageReferenceProps) {
+export function MessageReference({ reference, bots, children, onOpen }: MessageReferenceProps) {
   const { kind, id } = reference
-  const actions = useLibraryResource(
-    kind === 'action-item' ? libraryKey(owner, 'action-items') : null,
-    () => loadLibrary('action-items'),
-    true,
-  )
+  const actions = useLibraryResource(kind === 'action-item' ? library.actions : null, true)
   const currentTitle =
     kind === 'bot'
       ? bots.find((bot) => bot.id === id)?.name

@@ -1,23 +1,15 @@
 import type { ReactNode } from 'react'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { useLiveUpdates } from '#renderer/data/events.ts'
-import { libraryKey, useLibraryResource } from '#renderer/data/library-cache.ts'
-import { loadPeople } from '#renderer/data/library-loaders.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import './reference-chip.css'
 
 /** A link to someone of the people directory; whoever isn't in it stays plain text. */
-export function PersonReference({
-  id,
-  owner,
-  children,
-}: {
-  id: string
-  owner: string
-  children?: ReactNode
-}) {
-  const people = useLibraryResource(libraryKey(owner, 'people'), loadPeople, true)
+export function PersonReference({ id, children }: { id: string; children?: ReactNode }) {
+  const people = useLibraryResource(library.people, true)
   useLiveUpdates(people.refresh, changesPeople)
   const person = people.data?.find((each) => each.id === id || each.aliases?.includes(id))
   if (!person) return children

@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { ActionItem } from '#common/records/action-item.ts'
 import '#renderer/styles/layers.css'
-import { libraryKey, refreshLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
+import { library, libraryResource } from '#renderer/data/library.ts'
+import { refreshLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
 import { mount } from '../../mount.test-support.ts'
 import { groupPreviewPlace } from './group-preview-place.ts'
 import { GroupedReference } from './grouped-reference.tsx'
@@ -10,8 +12,7 @@ import { MessageReference } from './message-reference.tsx'
 import { PersonReference } from './person-reference.tsx'
 import { ReplyPreview } from './reply-preview.tsx'
 
-const owner = 'ada'
-const keep = (section: string, rows: object[]) => refreshLibrary(libraryKey(owner, section), async () => rows)
+const keep = (section: string, rows: object[]) => refreshLibrary(libraryResource(section, async () => rows))
 
 beforeAll(async () => {
   await page.viewport(1000, 700)
@@ -30,7 +31,6 @@ test('a chip has the name that its item has now, or else the one it was written 
   const chip = (kind: 'bot' | 'action-item' | 'meeting', id: string) => (
     <MessageReference
       reference={{ kind, id, title: '', source: '', meetingId: '' }}
-      owner={owner}
       bots={[{ id: 'b1', name: 'Milo' }]}
       onOpen={onOpen}
     >
@@ -41,7 +41,7 @@ test('a chip has the name that its item has now, or else the one it was written 
   expect(textOf(chip('bot', 'gone'))).toBe('@Old name')
   expect(textOf(chip('meeting', 'm1'))).toBe('Old name')
   mount(chip('action-item', 'a1'))
-  updateLibrary(libraryKey(owner, 'action-items'), () => [{ id: 'a1', content: 'Send both offers' }])
+  updateLibrary(library.actions, () => [{ id: 'a1', content: 'Send both offers' } as ActionItem])
   await userEvent.click(page.getByRole('link', { name: 'Send both offers' }))
   expect(onOpen).toHaveBeenCalledExactlyOnceWith({
     kind: 'action-item',
@@ -54,24 +54,16 @@ test('a chip has the name that its item has now, or else the one it was written 
 })
 
 test('a person is found by a former id; a stranger stays plain text', async () => {
-  const { place } = mount(
-    <PersonReference id="old" owner={owner}>
-      J.
-    </PersonReference>,
-  )
+  const { place } = mount(<PersonReference id="old">J.</PersonReference>)
   await expect.poll(() => place.querySelector('.title')?.textContent).toBe('Jonas Weber')
-  const stranger = (
-    <PersonReference id="p9" owner={owner}>
-      J.
-    </PersonReference>
-  )
+  const stranger = <PersonReference id="p9">J.</PersonReference>
   expect(mount(stranger).place.innerHTML).toBe('J.')
 })
 
 test('a group counts and previews what is left of it', async () => {
   const [onOpen, onItem] = [vi.fn(), vi.fn()]
   const group = (ids: string[]) => (
-    <GroupedReference group={{ kind: 'meetings', ids }} {...{ owner, onOpen, onItem }}>
+    <GroupedReference group={{ kind: 'meetings', ids }} {...{ onOpen, onItem }}>
       the meetings
     </GroupedReference>
   )

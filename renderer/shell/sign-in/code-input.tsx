@@ -1,7 +1,7 @@
 import { OTPInput, REGEXP_ONLY_DIGITS, type SlotProps } from 'input-otp'
 import type { ClipboardEvent, Ref } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { isWholeCode, onlyDigits } from './email-code-sign-in.ts'
+import { isWholeCode, onlyDigits } from './code-digits.ts'
 
 type CodeInputProps = {
   ref: Ref<HTMLInputElement>

@@ -3,6 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { TextKey } from '#common/texts.ts'
 import type { Backend } from '#renderer/data/client/create-backend.ts'
 import { codeOnDemand } from '#renderer/kit/on-demand.tsx'
+import { isWholeCode, onlyDigits } from './code-digits.ts'
 import type { PendingSignInCode } from './pending-code.ts'
 
 export type EmailCodeOptions = {
@@ -35,10 +36,6 @@ export const codeField = codeOnDemand(() => import('./code-input.tsx'))
 
 const codeLength = 6
 const waitBetweenCodes = 60_000
-
-export const onlyDigits = (text: string) => text.replace(/\D/g, '')
-
-export const isWholeCode = (code: string) => /^\d{6}$/.test(code)
 
 function addressInUse({ step, email, sentAddress }: State) {
   return (step === 'code' ? sentAddress : email).trim().toLowerCase()

@@ -6,11 +6,11 @@ import { Translated } from '#renderer/data/translated.tsx'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { OnDemand } from '#renderer/kit/on-demand.tsx'
+import { isWholeCode } from './code-digits.ts'
 import {
   codeField,
   createEmailCodeSignIn,
   type EmailCodeOptions,
-  isWholeCode,
   secondsToWait,
 } from './email-code-sign-in.ts'
 import { EmailField } from './email-field.tsx'

@@ -1,0 +1,3 @@
+export const onlyDigits = (text: string) => text.replace(/\D/g, '')
+
+export const isWholeCode = (code: string) => /^\d{6}$/.test(code)
