@@ -5,10 +5,10 @@ import { LoadingScreen } from '#renderer/shell/gates/loading-screen.tsx'
 import { BrowserSignIn } from '#renderer/shell/sign-in/browser-sign-in.tsx'
 import { EmailCode } from '#renderer/shell/sign-in/email-code.tsx'
 import { createBackend } from '../data/client/create-backend.ts'
+import { botScreens } from './bots.tsx'
 import { editorScreens } from './editors.tsx'
 import { kitScreens } from './kit.tsx'
 import { messageScreens } from './messages.tsx'
-import { rosterScreens } from './roster.tsx'
 import { transcriptScreens } from './transcript.tsx'
 import { writingScreens } from './writing.tsx'
 
@@ -49,7 +49,7 @@ export const screens: Record<string, ReactElement> = {
   ...kitScreens,
   ...messageScreens,
   ...editorScreens,
-  ...rosterScreens,
+  ...botScreens,
   ...transcriptScreens,
   ...writingScreens,
 }

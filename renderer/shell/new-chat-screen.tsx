@@ -1,7 +1,7 @@
 import type { Bot } from '#common/records/bot.ts'
 import { app } from '#renderer/app/app.ts'
+import { NewChat } from '#renderer/conversations/bots/new-chat.tsx'
 import { conversations } from '#renderer/conversations/conversations.ts'
-import { NewChat } from '#renderer/conversations/roster/new-chat.tsx'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 

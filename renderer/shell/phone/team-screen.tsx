@@ -1,6 +1,6 @@
 import { app } from '#renderer/app/app.ts'
+import { MobileTeam } from '#renderer/conversations/bots/mobile-team.tsx'
 import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
-import { MobileTeam } from '#renderer/conversations/roster/mobile-team.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
 import { useBots } from '#renderer/data/bots.ts'
 

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { AVATAR_PALETTE } from '#renderer/data/avatar-colors.ts'
+import { botSections } from './bot-order.ts'
+import { makeBot } from './bots.test-support.tsx'
 import { latestChatMessages } from './latest-chat-messages.ts'
 import { newBotColor } from './new-bot-color.ts'
 import { activeOption, newChatOptions } from './new-chat-options.ts'
-import { makeBot } from './roster.test-support.tsx'
-import { botSections } from './roster-order.ts'
 
 test('the phone lists who was pinned first, then who was active last', () => {
   const bots = [

@@ -4,7 +4,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import '#renderer/styles/layers.css'
-import { idOf, makeBot, Shell, storeBots } from './roster.test-support.tsx'
+import { idOf, makeBot, Shell, storeBots } from './bots.test-support.tsx'
 
 const { service } = await signInPage()
 const { account } = await import('#renderer/data/account.ts')

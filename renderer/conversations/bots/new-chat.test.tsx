@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser'
 import type { Bot } from '#common/records/bot.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import '#renderer/styles/layers.css'
+import { idOf, makeBot } from './bots.test-support.tsx'
 import { NewChat } from './new-chat.tsx'
-import { idOf, makeBot } from './roster.test-support.tsx'
 
 const onSelect = vi.fn()
 const onClose = vi.fn()

@@ -4,10 +4,10 @@ import { requestPath } from '#common/request-path.ts'
 import { account } from '#renderer/data/account.ts'
 import { deleteBot } from './delete-bot.ts'
 
-export type TeamChange = 'read' | 'unread' | 'pin' | 'delete'
+export type BotChange = 'read' | 'unread' | 'pin' | 'delete'
 
 /** What a bot's entry shows at once, and how the service learns of it; null stands for a bot that is gone. */
-function planChange(bot: Bot, change: TeamChange) {
+function planChange(bot: Bot, change: BotChange) {
   switch (change) {
     case 'read':
     case 'unread': {
@@ -34,11 +34,11 @@ function planChange(bot: Bot, change: TeamChange) {
 }
 
 /** Changes that show before the service has confirmed them, one at a time for each bot. */
-export function createTeamChanges() {
+export function createPendingBotChanges() {
   const pending = createStore<ReadonlyMap<string, Partial<Bot> | null>>(() => new Map())
 
   /** Hands on what the service accepted; rejects when it refused. Does nothing while the bot changes already. */
-  async function run(bot: Bot, change: TeamChange, accept: (fields: Partial<Bot> | null) => void) {
+  async function run(bot: Bot, change: BotChange, accept: (fields: Partial<Bot> | null) => void) {
     if (pending.getState().has(bot.id)) return
     const { shown, send } = planChange(bot, change)
     pending.setState((all) => new Map(all).set(bot.id, shown), true)

@@ -12,11 +12,11 @@ import { SwipeReference } from '#renderer/kit/swipe-reference.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import { isSameDay } from '../message-date.ts'
 import { BotChatPreview } from './bot-chat-preview.tsx'
+import { botSections } from './bot-order.ts'
 import { ChatReadIcon } from './chat-read-icon.tsx'
 import { conversationLine } from './conversation-line.ts'
 import { DeleteBotDialog } from './delete-bot-dialog.tsx'
-import { botSections } from './roster-order.ts'
-import { createTeamChanges, type TeamChange, withPendingChanges } from './team-changes.ts'
+import { type BotChange, createPendingBotChanges, withPendingChanges } from './pending-bot-changes.ts'
 import './mobile-team.css'
 
 type MobileTeamProps = {
@@ -33,13 +33,13 @@ type MobileTeamProps = {
 /** The phone's screen of bots. */
 export function MobileTeam({ bots, loading = false, drafts, onSelect, onChange, onError }: MobileTeamProps) {
   useLocale()
-  const [changes] = useState(createTeamChanges)
+  const [changes] = useState(createPendingBotChanges)
   const pending = useStore(changes.pending)
   const [deleting, setDeleting] = useState<Bot | null>(null)
   const [error, setError] = useState('')
   const [section] = botSections(withPendingChanges(bots, pending))
 
-  async function change(bot: Bot, kind: TeamChange) {
+  async function change(bot: Bot, kind: BotChange) {
     try {
       await changes.run(bot, kind, (fields) => onChange(bot.id, fields))
     } catch (failure) {
@@ -103,7 +103,7 @@ type EntryProps = {
   draft: string | undefined
   isLocked: boolean
   onSelect: () => void
-  onChange: (kind: TeamChange) => void
+  onChange: (kind: BotChange) => void
   onDelete: () => void
 }
 

@@ -5,7 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import '#renderer/styles/layers.css'
 import { avatarCrop, avatarImage, avatarInputLimit } from './avatar-image.ts'
-import { makeBot, storeBots } from './roster.test-support.tsx'
+import { makeBot, storeBots } from './bots.test-support.tsx'
 
 const { service } = await signInPage()
 const { account } = await import('#renderer/data/account.ts')

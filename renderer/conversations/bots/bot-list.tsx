@@ -13,11 +13,11 @@ import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { BotMenu } from './bot-menu.tsx'
+import { sidebarGroups } from './bot-order.ts'
 import { conversationLine } from './conversation-line.ts'
 import { deleteBot } from './delete-bot.ts'
 import { DeleteBotDialog } from './delete-bot-dialog.tsx'
 import { RenameBotDialog } from './rename-bot-dialog.tsx'
-import { sidebarGroups } from './roster-order.ts'
 import './bot-list.css'
 
 type BotListProps = {

@@ -2,13 +2,13 @@ import { type ReactElement, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ExchangeMessage } from '#common/records/exchange-message.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
+import { AvatarEditor, MobileAvatarEditor } from '../conversations/bots/avatar-editor.tsx'
+import { BotList } from '../conversations/bots/bot-list.tsx'
+import { CreateTeammate } from '../conversations/bots/create-teammate.tsx'
+import { MobileTeam } from '../conversations/bots/mobile-team.tsx'
+import { NewChat } from '../conversations/bots/new-chat.tsx'
 import { ExchangeEntry } from '../conversations/exchanges/exchange-entry.tsx'
-import { AvatarEditor, MobileAvatarEditor } from '../conversations/roster/avatar-editor.tsx'
-import { BotList } from '../conversations/roster/bot-list.tsx'
-import { CreateTeammate } from '../conversations/roster/create-teammate.tsx'
-import { MobileTeam } from '../conversations/roster/mobile-team.tsx'
-import { NewChat } from '../conversations/roster/new-chat.tsx'
-import './roster.css'
+import './bots.css'
 
 const nothing = () => {}
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
@@ -90,7 +90,7 @@ const drafts = { Inbox: 'Could you `sort` the ones from Jonas' }
 function SidebarScreen({ start = team, loading = false }: { start?: Bot[]; loading?: boolean }) {
   const [selected, setSelected] = useState<string | null>('Numbers')
   return (
-    <div className="roster-sidebar">
+    <div className="bots-sidebar">
       <BotList
         {...useTeam(start)}
         loading={loading}
@@ -114,7 +114,7 @@ function TeamScreen({ start = team, loading = false }: { start?: Bot[]; loading?
 function AvatarScreen({ mobile = false }: { mobile?: boolean }) {
   const Editor = mobile ? MobileAvatarEditor : AvatarEditor
   return (
-    <div className="roster-details">
+    <div className="bots-details">
       {team.slice(5, 6).map((each) => (
         <Editor key={each.id} bot={each} onChanged={nothing} onSent={nothing} />
       ))}
@@ -145,7 +145,7 @@ function ExchangeScreen() {
     }
   })
   return (
-    <div className="roster-exchange">
+    <div className="bots-exchange">
       {messages.map((message, index) => (
         <ExchangeEntry
           key={message.id}
@@ -160,12 +160,12 @@ function ExchangeScreen() {
   )
 }
 
-export const rosterScreens: Record<string, ReactElement> = {
+export const botScreens: Record<string, ReactElement> = {
   bots: <SidebarScreen />,
   'bots-empty': <SidebarScreen start={[]} />,
   'bots-loading': <SidebarScreen start={[]} loading />,
   'new-chat': (
-    <div className="roster-conversation">
+    <div className="bots-conversation">
       <NewChat
         bots={team}
         avatar={(each) => <Avatar bot={each} />}
