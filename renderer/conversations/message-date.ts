@@ -1,8 +1,9 @@
-import { getLocale, t } from '#renderer/data/texts.ts'
+import { t } from '#renderer/data/texts.ts'
+import { inLocale } from '#renderer/kit/dates.ts'
 
-const time = keepFormats({ hour: 'numeric', minute: '2-digit' })
-const day = keepFormats({ month: 'short', day: 'numeric' })
-const dayOfYear = keepFormats({ month: 'short', day: 'numeric', year: 'numeric' })
+const time = (date: Date) => inLocale(date, { hour: 'numeric', minute: '2-digit' })
+const day = (date: Date) => inLocale(date, { month: 'short', day: 'numeric' })
+const dayOfYear = (date: Date) => inLocale(date, { month: 'short', day: 'numeric', year: 'numeric' })
 
 /** When a message was sent, as a conversation's separators say it: "Yesterday 9:05 PM". */
 export function messageDate(value: string) {
@@ -26,15 +27,4 @@ function dayLabel(date: Date) {
 /** Whether both fall on one day of the local calendar. */
 export function isSameDay(a: Date, b: Date) {
   return a.toDateString() === b.toDateString()
-}
-
-/** Making a format takes longer than rendering a message. One is made for each language and, as users travel, offset. */
-function keepFormats(options: Intl.DateTimeFormatOptions) {
-  const formats = new Map<string, Intl.DateTimeFormat>()
-  return (date: Date) => {
-    const key = `${getLocale()} ${date.getTimezoneOffset()}`
-    const format = formats.get(key) ?? new Intl.DateTimeFormat(getLocale(), options)
-    formats.set(key, format)
-    return format.format(date)
-  }
 }

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { focusFirstItem, moveByKey } from './menu-keys.ts'
-import { placePanel } from './place-panel.ts'
+import { placeBeside } from './place-beside.ts'
 import { useOutsideChange } from './use-outside-press.ts'
 import './context-menu.css'
 import './menu-entries.css'
@@ -29,7 +29,7 @@ export function ContextMenu({ label, anchor, onClose, children }: ContextMenuPro
 
   useLayoutEffect(() => {
     if (!menu.current) return
-    placePanel(menu.current, x, y)
+    placeBeside(menu.current, new DOMRect(x, y), { distance: 0, margin: 8 })
     focusFirstItem(menu.current)
   }, [x, y])
 

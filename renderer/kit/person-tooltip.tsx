@@ -12,6 +12,7 @@ import {
 import { createPortal } from 'react-dom'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from './icon-button.tsx'
+import { placeBeside } from './place-beside.ts'
 import './person-tooltip.css'
 
 type PersonTooltipProps = {
@@ -25,8 +26,6 @@ type PersonTooltipProps = {
   children: ReactElement<HTMLAttributes<HTMLElement>>
 }
 
-type Anchor = { left: number; top: number; isBelow: boolean }
-
 /** Says who or what one control stands for. The control keeps its handlers; its own `title` gives way. */
 export function PersonTooltip({
   name,
@@ -38,16 +37,17 @@ export function PersonTooltip({
   useLocale()
   const id = useId()
   const tooltip = useRef<HTMLDivElement>(null)
-  const [anchor, setAnchor] = useState<Anchor>()
+  const [anchor, setAnchor] = useState<HTMLElement>()
   const isShown = anchor !== undefined
   const hide = () => setAnchor(undefined)
-  const show = ({ currentTarget }: SyntheticEvent<HTMLElement>) => setAnchor(findAnchor(currentTarget))
+  const show = ({ currentTarget }: SyntheticEvent<HTMLElement>) =>
+    // Its own menu tells more.
+    setAnchor(currentTarget.getAttribute('aria-expanded') === 'true' ? undefined : currentTarget)
 
   useLayoutEffect(() => {
     if (!anchor || !tooltip.current) return
-    const half = tooltip.current.offsetWidth / 2 + 8
-    const left = hold(anchor.left, half, innerWidth - half)
-    if (left !== anchor.left) setAnchor({ ...anchor, left })
+    const side = anchor.getBoundingClientRect().top < 80 ? 'below' : 'above'
+    placeBeside(tooltip.current, anchor, { side, align: 'center', distance: 8, margin: 8 })
   })
 
   useEffect(() => {
@@ -103,13 +103,7 @@ export function PersonTooltip({
       {control}
       {anchor &&
         createPortal(
-          <div
-            ref={tooltip}
-            id={id}
-            role="tooltip"
-            className={anchor.isBelow ? 'person-tooltip below' : 'person-tooltip'}
-            style={{ left: anchor.left, top: anchor.top }}
-          >
+          <div ref={tooltip} id={id} role="tooltip" className="person-tooltip">
             <span>
               {trimmedName || trimmedEmail || t('Unassigned')}
               {isSelf && t(' (Me)')}
@@ -120,20 +114,4 @@ export function PersonTooltip({
         )}
     </>
   )
-}
-
-/** Above the control, or below it near the window's top; nowhere while the control's own menu is open. */
-function findAnchor(control: HTMLElement): Anchor | undefined {
-  if (control.getAttribute('aria-expanded') === 'true') return
-  const { left, width, top, bottom } = control.getBoundingClientRect()
-  const isBelow = top < 80
-  return {
-    left: hold(left + width / 2, 128, innerWidth - 128),
-    top: isBelow ? bottom + 8 : top - 8,
-    isBelow,
-  }
-}
-
-function hold(value: number, lowest: number, highest: number) {
-  return Math.max(lowest, Math.min(highest, value))
 }

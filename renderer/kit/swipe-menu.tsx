@@ -5,11 +5,13 @@ import {
   type SyntheticEvent,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
 import { focusFirstItem, moveByKey } from './menu-keys.ts'
+import { placeBeside } from './place-beside.ts'
 import './swipe-menu.css'
 
 export type SwipeAction = { label: string; icon: ReactNode; onSelect: () => void; disabled?: boolean }
@@ -35,9 +37,17 @@ export function SwipeMenu({
   onDelete,
   onClose,
 }: SwipeMenuProps) {
+  const panel = useRef<HTMLDivElement>(null)
   const menu = useRef<HTMLDivElement>(null)
   const isPressed = useRef(false)
   const close = useEffectEvent(() => onClose())
+
+  const { x, y } = position
+  const hasPreview = preview !== undefined
+  useLayoutEffect(() => {
+    if (!hasPreview && panel.current)
+      placeBeside(panel.current, new DOMRect(x, y), { distance: 0, margin: 12 })
+  }, [x, y, hasPreview])
 
   useEffect(() => {
     const opener = document.activeElement
@@ -94,10 +104,10 @@ export function SwipeMenu({
       onKeyDown={onKeyDown}
     >
       <div
-        className={preview ? 'meeting-context-menu bot-preview-menu' : 'meeting-context-menu'}
+        ref={panel}
+        className={hasPreview ? 'meeting-context-menu bot-preview-menu' : 'meeting-context-menu'}
         role="dialog"
         aria-label={label}
-        style={preview ? undefined : { left: position.x, top: position.y }}
       >
         {preview}
         <div ref={menu} role="menu" aria-label={label}>

@@ -61,10 +61,7 @@ export function SwipeReference({
   function openMenu(x: number, y: number) {
     swipe.handOver()
     mobileFeedback()
-    setMenu({
-      x: Math.max(12, Math.min(innerWidth - 244, x)),
-      y: Math.max(12, Math.min(innerHeight - 80, y)),
-    })
+    setMenu({ x, y })
   }
 
   function closeMenu() {

@@ -1,22 +1,32 @@
-import { type FocusEvent, type MouseEvent, type ReactNode, useId, useState } from 'react'
+import {
+  type FocusEvent,
+  type MouseEvent,
+  type ReactNode,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { createPortal } from 'react-dom'
+import { placeBeside } from '#renderer/kit/place-beside.ts'
+import '#renderer/kit/text-tip.css'
 import './job-subtitle.css'
 
 /** A line under a job's title. What doesn't fit shows in a tip, to the pointer and to the keyboard. */
 export function JobSubtitle({ children }: { children: ReactNode }) {
   const id = useId()
-  const [tip, setTip] = useState<{ text: string; left: number; bottom: number }>()
+  const [tip, setTip] = useState<{ text: string; line: HTMLElement }>()
+  const panel = useRef<HTMLSpanElement>(null)
   const hide = () => setTip(undefined)
 
   function show({ currentTarget: line }: MouseEvent<HTMLElement> | FocusEvent<HTMLElement>) {
     if (line.scrollWidth <= line.clientWidth) return
-    const { left, top } = line.getBoundingClientRect()
-    setTip({
-      text: line.textContent,
-      left: Math.max(12, Math.min(left, innerWidth - 372)),
-      bottom: innerHeight - top + 8,
-    })
+    setTip({ text: line.textContent, line })
   }
+
+  useLayoutEffect(() => {
+    if (panel.current && tip) placeBeside(panel.current, tip.line, { side: 'above', distance: 8, margin: 12 })
+  }, [tip])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only shows what it says already.
@@ -38,12 +48,7 @@ export function JobSubtitle({ children }: { children: ReactNode }) {
       {children}
       {tip &&
         createPortal(
-          <span
-            id={id}
-            role="tooltip"
-            className="job-subtitle-tip"
-            style={{ left: tip.left, bottom: tip.bottom }}
-          >
+          <span ref={panel} id={id} role="tooltip" className="text-tip">
             {tip.text}
           </span>,
           document.body,

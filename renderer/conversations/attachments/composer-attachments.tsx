@@ -1,10 +1,11 @@
 import { Camera, File, Image, type LucideIcon, Plus } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { moveByKey } from '#renderer/kit/menu-keys.ts'
+import { placeBeside } from '#renderer/kit/place-beside.ts'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import './composer-attachments.css'
 
@@ -22,7 +23,7 @@ export function ComposerAttachments({
   const isPhone = usePhoneLayout()
   const button = useRef<HTMLButtonElement>(null)
   const choosers = useRef<Choosers>({ files: null, images: null, camera: null })
-  const [menu, setMenu] = useState<{ left: number; bottom: number } | null>(null)
+  const [isOpen, setOpen] = useState(false)
 
   const chooser = (kind: keyof Choosers, label: string) => ({
     ref: (input: HTMLInputElement | null) => {
@@ -39,37 +40,29 @@ export function ComposerAttachments({
     },
   })
 
-  function toggleMenu() {
-    const place = button.current?.getBoundingClientRect()
-    if (menu || !place) return setMenu(null)
-    const left = Math.max(12, Math.min(place.left, innerWidth - 262))
-    setMenu({ left, bottom: innerHeight - place.top + 10 })
-  }
-
   return (
     <>
       <IconButton
         ref={button}
         title={t('Attach files')}
         aria-haspopup="menu"
-        aria-expanded={menu !== null}
+        aria-expanded={isOpen}
         disabled={disabled}
         // The phone's keyboard would close.
         onMouseDown={(event) => isPhone && event.preventDefault()}
-        onClick={() => (isPhone ? toggleMenu() : choosers.current.files?.click())}
+        onClick={() => (isPhone ? setOpen(!isOpen) : choosers.current.files?.click())}
       >
         <Plus aria-hidden />
       </IconButton>
       <input {...chooser('files', t('Choose attachment files'))} multiple />
       <input {...chooser('images', t('Choose attachment images'))} accept="image/*" multiple />
       <input {...chooser('camera', t('Take attachment photo'))} accept="image/*" capture="environment" />
-      {menu && (
+      {isOpen && (
         <AttachmentMenu
-          place={menu}
           button={button}
-          onClose={() => setMenu(null)}
+          onClose={() => setOpen(false)}
           onChoose={(kind) => {
-            setMenu(null)
+            setOpen(false)
             choosers.current[kind]?.click()
           }}
         />
@@ -79,15 +72,18 @@ export function ComposerAttachments({
 }
 
 type AttachmentMenuProps = {
-  place: { left: number; bottom: number }
   button: { readonly current: HTMLElement | null }
   onClose: () => void
   onChoose: (kind: keyof Choosers) => void
 }
 
-function AttachmentMenu({ place, button, onClose, onChoose }: AttachmentMenuProps) {
+function AttachmentMenu({ button, onClose, onChoose }: AttachmentMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   useOutsidePress([menu, button], onClose)
+  useLayoutEffect(() => {
+    if (menu.current && button.current)
+      placeBeside(menu.current, button.current, { side: 'above', distance: 10, margin: 12 })
+  }, [button])
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
@@ -112,7 +108,6 @@ function AttachmentMenu({ place, button, onClose, onChoose }: AttachmentMenuProp
       role="menu"
       aria-label={t('Add attachment')}
       data-dialog-popover
-      style={place}
       onKeyDown={(event) => {
         if (moveByKey(event.currentTarget, event.key)) event.preventDefault()
       }}

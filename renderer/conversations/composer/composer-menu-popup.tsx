@@ -1,13 +1,14 @@
 import type { EditorView } from '@tiptap/pm/view'
 import { Check, SquareCheck } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
+import { placeBeside } from '#renderer/kit/place-beside.ts'
 import type { createComposerEditor } from './composer-editor.ts'
-import { type ComposerMenu, type MenuOption, menuPlacement } from './composer-menu.ts'
+import type { ComposerMenu, MenuOption } from './composer-menu.ts'
 import './composer-menu-popup.css'
 
 type ComposerMenuPopupProps = {
@@ -36,7 +37,7 @@ export function ComposerMenuPopup({
 }: ComposerMenuPopupProps) {
   useLocale()
   const popup = useRef<HTMLDivElement>(null)
-  const place = useCaretPlace(view, menu)
+  usePlaceAboveComposer(popup, view, menu)
   useClosing(popup, composer, view, !menu.place)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row may be highlighted in another list.
@@ -58,7 +59,6 @@ export function ComposerMenuPopup({
       role="dialog"
       aria-label={isBots ? t('Choose bot') : t('Reference meeting or action')}
       data-dialog-popover
-      style={menuPlacement(place, window)}
     >
       {menu.place && (
         <input
@@ -145,25 +145,30 @@ function MenuState({
   return isEmpty ? <p className="state">{t('No matches.')}</p> : null
 }
 
-/** Where the caret is, while the field grows and the page scrolls. */
-function useCaretPlace(view: EditorView, menu: ComposerMenu) {
-  const [caret, setCaret] = useState({ left: 0, top: 0 })
+/** Begins where the caret or the button is, and stands clear of the composer while that grows. */
+function usePlaceAboveComposer(
+  popup: { readonly current: HTMLElement | null },
+  view: EditorView,
+  { place }: ComposerMenu,
+) {
   useLayoutEffect(() => {
-    if (menu.place) return
     const follow = () => {
-      const { left, top } = view.coordsAtPos(view.state.selection.head)
-      setCaret({ left, top })
+      if (!popup.current) return
+      const { left, top } = place ?? view.coordsAtPos(view.state.selection.head)
+      const composerTop = view.dom.closest('.composer')?.getBoundingClientRect().top ?? top
+      const anchor = new DOMRect(left, Math.min(top, composerTop))
+      placeBeside(popup.current, anchor, { side: 'above', distance: 8, margin: 8 })
     }
     follow()
     const size = new ResizeObserver(follow)
     size.observe(view.dom)
+    if (popup.current) size.observe(popup.current)
     addEventListener('scroll', follow, { capture: true, passive: true })
     return () => {
       size.disconnect()
       removeEventListener('scroll', follow, { capture: true })
     }
-  }, [view, menu])
-  return menu.place ?? caret
+  }, [popup, view, place])
 }
 
 function useClosing(

@@ -59,15 +59,3 @@ export function referenceOptions(
 function matches(title: string, query: string) {
   return title.toLowerCase().includes(query.toLowerCase())
 }
-
-/** The popup stands above its place, 320 px wide, and stays inside the window. */
-export function menuPlacement(
-  { left, top }: { left: number; top: number },
-  window: { innerWidth: number; innerHeight: number },
-) {
-  return {
-    left: Math.max(8, Math.min(left, window.innerWidth - 328)),
-    bottom: window.innerHeight - top + 8,
-    maxHeight: Math.max(100, Math.min(340, top - 16)),
-  }
-}

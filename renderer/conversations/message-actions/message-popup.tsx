@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
-import { placePanel } from '#renderer/kit/place-panel.ts'
+import { placeBeside } from '#renderer/kit/place-beside.ts'
 import { useOutsideChange } from '#renderer/kit/use-outside-press.ts'
 import {
   AllEmoji,
@@ -27,7 +27,7 @@ export function MessagePopup({ kind, x, y, toolbar, onClose, ...menu }: MessageP
 
   useLayoutEffect(() => {
     if (!popup.current) return
-    placePanel(popup.current, x, y)
+    placeBeside(popup.current, new DOMRect(x, y), { distance: 0, margin: 8 })
     if (!expanded) focusFirstButton(popup.current)
   }, [x, y, expanded])
 

@@ -1,5 +1,5 @@
 import { Calendar, SquareCheck } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ActionItem } from '#common/records/action-item.ts'
@@ -8,7 +8,7 @@ import type { Reference, ReferenceGroup } from '#common/records/references.ts'
 import { library } from '#renderer/data/library.ts'
 import { type LibraryResource, useLibraryResource } from '#renderer/data/library-cache.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { type GroupPreviewPlace, groupPreviewPlace } from './group-preview-place.ts'
+import { placeBeside } from '#renderer/kit/place-beside.ts'
 import { ReferenceContent } from './reference-content.tsx'
 import './grouped-reference.css'
 
@@ -32,9 +32,15 @@ export function GroupedReference({ group, children, onOpen, onItem }: GroupedRef
     kind === 'meetings' ? library.meetings : library.actions
   const { data } = useLibraryResource(section, true)
   const button = useRef<HTMLButtonElement>(null)
-  const [place, setPlace] = useState<GroupPreviewPlace>()
+  const preview = useRef<HTMLDivElement>(null)
+  const [isShown, setShown] = useState(false)
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(hiding.current), [])
+  useLayoutEffect(() => {
+    if (!isShown || !preview.current || !button.current) return
+    const side = button.current.getBoundingClientRect().top < 290 ? 'below' : 'above'
+    placeBeside(preview.current, button.current, { side, distance: 0, margin: 8 })
+  }, [isShown])
 
   const items = group.ids.flatMap((id) => {
     const row = data?.find((each) => each.id === id)
@@ -47,11 +53,11 @@ export function GroupedReference({ group, children, onOpen, onItem }: GroupedRef
 
   function show() {
     clearTimeout(hiding.current)
-    if (button.current) setPlace(groupPreviewPlace(button.current.getBoundingClientRect(), window))
+    setShown(true)
   }
   function hide() {
     clearTimeout(hiding.current)
-    setPlace(undefined)
+    setShown(false)
   }
   function hideSoon() {
     clearTimeout(hiding.current)
@@ -67,7 +73,7 @@ export function GroupedReference({ group, children, onOpen, onItem }: GroupedRef
       onFocus={({ target }) => (target.matches(':focus-visible') ? show() : clearTimeout(hiding.current))}
       onBlur={hideSoon}
       onKeyDown={(event) => {
-        if (event.key !== 'Escape' || !place) return
+        if (event.key !== 'Escape' || !isShown) return
         event.stopPropagation()
         button.current?.focus()
         hide()
@@ -86,14 +92,14 @@ export function GroupedReference({ group, children, onOpen, onItem }: GroupedRef
         {kind === 'meetings' ? <Calendar size={14} aria-hidden /> : <SquareCheck size={14} aria-hidden />}
         <span className="title">{label}</span>
       </button>
-      {place &&
+      {isShown &&
         createPortal(
           // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms.
           <div
-            className={place.isAbove ? 'group-preview above' : 'group-preview'}
+            ref={preview}
+            className="group-preview"
             role="group"
             aria-label={t('{{v0}} preview', { v0: label })}
-            style={{ left: place.left, top: place.top }}
           >
             {items.map((item) => (
               <button

@@ -6,7 +6,6 @@ import '#renderer/styles/layers.css'
 import { library, libraryResource } from '#renderer/data/library.ts'
 import { refreshLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
 import { mount } from '../../mount.test-support.ts'
-import { groupPreviewPlace } from './group-preview-place.ts'
 import { GroupedReference } from './grouped-reference.tsx'
 import { MessageReference } from './message-reference.tsx'
 import { PersonReference } from './person-reference.tsx'
@@ -82,18 +81,6 @@ test('a group counts and previews what is left of it', async () => {
   await userEvent.click(chip)
   expect(onOpen).toHaveBeenCalledExactlyOnceWith({ kind: 'meetings', ids: ['m3', 'm1'] })
   await expect.element(page.getByRole('group', { name: '2 meetings preview' })).not.toBeInTheDocument()
-})
-
-test.each([
-  ['above where there is room', { left: 100, top: 500, bottom: 520 }, { left: 100, top: 220, isAbove: true }],
-  ['below near the top', { left: 100, top: 100, bottom: 120 }, { left: 100, top: 120, isAbove: false }],
-  [
-    'inside near the right edge',
-    { left: 950, top: 500, bottom: 520 },
-    { left: 664, top: 220, isAbove: true },
-  ],
-])('a group’s preview stands %s', (_, chip, place) => {
-  expect(groupPreviewPlace(chip, { innerWidth: 1000, innerHeight: 700 })).toEqual(place)
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { type RefObject, useLayoutEffect } from 'react'
 import { createPortal } from 'react-dom'
+import { placeBeside } from '../place-beside.ts'
 import { Toolbar } from './toolbar.tsx'
 
 type CursorToolbarProps = {
@@ -25,7 +26,6 @@ export function CursorToolbar({ editor, label, toolbarRef }: CursorToolbarProps)
 }
 
 const edge = 8
-const gap = 10
 
 /** Places the toolbar now and, once a frame at most, whenever the caret may have moved on the screen. */
 function followCaret(editor: Editor, toolbar: HTMLElement) {
@@ -61,23 +61,14 @@ function followCaret(editor: Editor, toolbar: HTMLElement) {
 function placeAtCaret(editor: Editor, toolbar: HTMLElement) {
   if (editor.isDestroyed) return
   const caret = editor.view.coordsAtPos(editor.state.selection.head)
-  const { offsetTop = 0, height: viewHeight = window.innerHeight } = window.visualViewport ?? {}
-  const viewTop = offsetTop + edge
-  const viewBottom = offsetTop + viewHeight - edge
-  const { width, height } = toolbar.getBoundingClientRect()
+  // Each place of the caret is a new one, with a side of its own.
+  toolbar.style.top = ''
+  placeBeside(toolbar, caret, { side: 'above', align: 'center', distance: 10, margin: edge })
 
-  const left = Math.max(edge, Math.min(caret.left - width / 2, window.innerWidth - width - edge))
-  const above = caret.top - gap - height
-  const wanted = above >= viewTop ? above : caret.bottom + gap
-  const top = Math.max(viewTop, Math.min(wanted, viewBottom - height))
-
-  const shown = visibleBand(editor.view.dom, viewTop, viewBottom)
+  const { offsetTop = 0, height: viewHeight = innerHeight } = visualViewport ?? {}
+  const shown = visibleBand(editor.view.dom, offsetTop + edge, offsetTop + viewHeight - edge)
   const isVisible = caret.bottom > shown.top && caret.top < shown.bottom
-  Object.assign(toolbar.style, {
-    left: `${left}px`,
-    top: `${top}px`,
-    visibility: isVisible ? 'visible' : 'hidden',
-  })
+  toolbar.style.visibility = isVisible ? 'visible' : 'hidden'
 }
 
 /** What the areas around the text leave to be seen of it. */

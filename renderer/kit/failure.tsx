@@ -1,0 +1,24 @@
+import type { ReactNode } from 'react'
+import './failure.css'
+
+type FailureProps = {
+  /** Offers another try. */
+  retry?: string
+  onRetry?: () => void
+  className?: string
+  children: ReactNode
+}
+
+/** What went wrong, right beside what it concerns. */
+export function Failure({ retry, onRetry, className = '', children }: FailureProps) {
+  return (
+    <p className={`failure ${className}`} role="alert">
+      {children}
+      {retry && (
+        <button type="button" className="button link" onClick={onRetry}>
+          {retry}
+        </button>
+      )}
+    </p>
+  )
+}

@@ -1,0 +1,20 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { Dialog } from '#renderer/kit/dialog.tsx'
+import { MobileSheetHeader } from '#renderer/kit/mobile-sheet-header.tsx'
+
+type FormSheetProps = ComponentProps<typeof MobileSheetHeader> & {
+  title: string
+  className: string
+  children: ReactNode
+}
+
+/** The phone's place for a form: the way out on the left, the last step on the right. */
+export function FormSheet({ className, children, ...header }: FormSheetProps) {
+  const { title, onClose } = header
+  return (
+    <Dialog title={title} className={className} showClose={false} focusInput={false} onClose={onClose}>
+      <MobileSheetHeader {...header} />
+      {children}
+    </Dialog>
+  )
+}
