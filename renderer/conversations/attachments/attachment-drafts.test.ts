@@ -45,6 +45,20 @@ test('a message for three bots takes the same files to each, uploaded for that b
   expect(files.every(({ blob }) => blob?.size === 4)).toBe(true)
 })
 
+test('a file that changes on disk after it was attached is sent as it was', async () => {
+  const { add, submitTo, getSnapshot, sent } = setUp()
+  const file = textFile()
+  add('rosa', [file])
+  await expect.poll(() => getSnapshot().drafts.rosa?.[0]?.status).toBe('ready')
+  submitTo([{ bot: 'rosa' }, { bot: 'milo', getsCopies: true }], 'Please read', 'rosa')
+  await expect.poll(() => sent().length).toBe(2)
+  for (const { attachments } of sent()) {
+    const blob = attachments?.[0]?.blob
+    expect(blob).not.toBe(file)
+    expect(await blob?.text()).toBe('text')
+  }
+})
+
 test('a file that is too large fails its message, which can only be taken back', async () => {
   const { add, submit, edit, getSnapshot, sent, showError } = setUp()
   const large = new File([new Uint8Array(30 * 1024 * 1024)], 'Film.mov')

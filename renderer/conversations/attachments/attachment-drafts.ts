@@ -14,6 +14,8 @@ export type AttachmentDraft = Attachment & {
   /** The upload queue knows the file by it. */
   id: string
   file: File
+  /** Its bytes as they were when it was attached: what the disk holds may change or go at any time. */
+  blob?: Blob
   status: 'uploading' | 'ready' | 'error'
   error?: string
   /** The upload in progress; never rejects. */
@@ -96,7 +98,9 @@ export function createAttachmentDrafts({ owner, upload, enqueue, onSent, showErr
     if (item.status === 'ready' || item.task || !owner) return
     const work = async () => {
       if (item.size > MAX_ATTACHMENT_BYTES) throw tooLarge(item)
-      return upload(bot, item, owner)
+      const blob = item.blob ?? new Blob([await item.file.arrayBuffer()], { type: item.file.type })
+      changeFile(item.id, { blob })
+      return upload(bot, { ...item, blob }, owner)
     }
     const settle = (change: Partial<AttachmentDraft>) => changeFile(item.id, { ...change, task: undefined })
     const task = work().then(
@@ -121,7 +125,7 @@ export function createAttachmentDrafts({ owner, upload, enqueue, onSent, showErr
       text,
       mode,
       reply,
-      files: getsCopies ? files.map(({ file }) => createDraft(file)) : files,
+      files: getsCopies ? files.map(({ file, blob }) => ({ ...createDraft(file), blob })) : files,
       status: 'sending' as const,
     }))
     store.setState(({ outgoing }) => ({ outgoing: [...outgoing, ...messages] }))
@@ -149,7 +153,7 @@ export function createAttachmentDrafts({ owner, upload, enqueue, onSent, showErr
         request_id: id,
         mode,
         reply_to: reply,
-        attachments: files.map((file) => ({ ...attachmentManifest(file), blob: file.file })),
+        attachments: files.map((file) => ({ ...attachmentManifest(file), blob: file.blob ?? file.file })),
       })
       dropMessage(id)
       onSent(bot, id)
