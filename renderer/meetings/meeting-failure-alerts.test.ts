@@ -24,6 +24,13 @@ async function watch(meetings: ProcessingRow[], recordings: ProcessingRow[] = []
   return { rows, api, notify, alerts, event }
 }
 
+it.each([null, [null]])('alerts whatever the first answer was, even %j', async (recordings) => {
+  const { rows, notify, event } = await watch([], recordings as never)
+  rows['/recordings/r'] = { id: 'r', status: 'failed' }
+  await event('recordings', 'r')
+  expect(notify).toHaveBeenCalledOnce()
+})
+
 it.each([
   { name: 'turns failed', before: { status: 'transcribing' }, after: { status: 'uncertain' }, alerts: 1 },
   { name: 'has failed before', before: { status: 'failed' }, after: { status: 'failed' }, alerts: 0 },

@@ -45,7 +45,7 @@ export function createMeetingFailureAlerts(api: Api, notify: (row: ProcessingRow
   const initialLoad = Promise.all(
     ['/meetings?limit=100', '/recordings'].map((path) =>
       api(path).then(
-        (rows) => rows as ProcessingRow[],
+        (rows) => (Array.isArray(rows) ? rows.filter(isRow) : []),
         () => [],
       ),
     ),
@@ -96,6 +96,8 @@ export function createMeetingFailureAlerts(api: Api, notify: (row: ProcessingRow
     },
   }
 }
+
+const isRow = (row: Partial<ProcessingRow> | null): row is ProcessingRow => typeof row?.id === 'string'
 
 function keep(set: Set<string>, id: string, stays: boolean) {
   if (stays) set.add(id)
