@@ -1,10 +1,11 @@
-import { chatTransport, initialize, onSession, requestApi } from './client.ts'
+import { chatTransport, initialize, isRuntimeReachable, onSession, requestApi } from './client.ts'
 import { productClientContext } from './outbox/client-context.ts'
 import { createMessageOutbox } from './outbox/message-outbox.ts'
 import { prepareOutboxAttachments } from './outbox/outbox-attachments.ts'
 import { botOfPath, isMessagePost, type MessageBody, type OutboxEntry } from './outbox/outbox-entry.ts'
 import { browserOutboxStorage } from './queue-storage.ts'
 import { reconcileChat, submitChat } from './runs.ts'
+import { timeLimits } from './time-limits.ts'
 import { attachmentUploads, finishDirectAttachment, uploadChatAttachment } from './uploads.ts'
 
 export { retainedByOutbox } from './outbox/message-outbox.ts'
@@ -22,7 +23,7 @@ export const messageOutbox = createMessageOutbox({
     const bot = botOfPath(path)
     if (!bot) {
       const question = { ...entry.body, mode: 'interrupt', attachments: [] }
-      return requestApi(path, 'POST', question, AbortSignal.timeout(30_000), owner)
+      return requestApi(path, 'POST', question, AbortSignal.timeout(timeLimits.message), owner)
     }
     const body = await prepareOutboxAttachments(entry, outboxStorage, {
       upload: (file) => uploadChatAttachment(bot, file, owner),
@@ -37,6 +38,7 @@ export const messageOutbox = createMessageOutbox({
     const bot = botOfPath(path)
     return bot ? reconcileChat(owner, bot, id, chatTransport) : null
   },
+  isReachable: isRuntimeReachable,
   onAccepted(entry) {
     for (const listener of acceptedListeners) listener(entry)
   },

@@ -46,13 +46,23 @@ it.each([
   await expect(refused).rejects.toMatchObject({ message, status, definitelyRejected })
 })
 
-it('takes a message that never left for refused, but not one that could only not be asked for', async () => {
-  const { fetch, transport } = answering(200, {})
-  fetch.mockImplementation(async () => {
-    throw Object.assign(new Error('Account changed'), { isUnsent: true })
-  })
-  await expect(reconcileChat('ada', 'b', '1', transport)).rejects.not.toHaveProperty('definitelyRejected')
-  await expect(submitChat('ada', 'b', {}, transport)).rejects.toHaveProperty('definitelyRejected', true)
+it.each([
+  [{}, false],
+  [null, false],
+  [{ accepted: false }, true],
+])('counts a message as sent only if the answer says so, unlike %j', async (answer, definitelyRejected) => {
+  const sent = submitChat('ada', 'b', {}, answering(200, answer).transport)
+  await expect(sent).rejects.toMatchObject({ message: 'Submission was not confirmed', definitelyRejected })
+})
+
+it('begins to send only when the message can leave', async () => {
+  const { fetch, transport } = answering(200, run('1'))
+  const ready = () => Promise.reject(new Error('No token'))
+  const noted = vi.fn(async () => {})
+  const sent = submitChat('ada', 'b', {}, () => ({ ...transport(), ready }), noted)
+  await expect(sent).rejects.toThrow('No token')
+  expect(noted).not.toHaveBeenCalled()
+  expect(fetch).not.toHaveBeenCalled()
 })
 
 it('tells whether the runtime has a message', async () => {

@@ -2,6 +2,7 @@ import { AnswerError } from '#common/answer-error.ts'
 import type { AcceptedChat, Run } from '#common/records/run.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Transport } from './client/create-client.ts'
+import { timeLimits } from './time-limits.ts'
 
 /** Gives nothing while the service is not configured. */
 export type TransportOf = (owner: string) => Transport | null | Promise<Transport | null>
@@ -54,22 +55,25 @@ export async function submitChatRequest(
   transport: TransportOf,
   beforeSubmit?: BeforeSubmit,
 ) {
-  const { base, fetch } = await runtimeFor(owner, transport)
+  const { base, fetch, ready } = await runtimeFor(owner, transport)
+  // A message that waits for a fresh token hasn't left yet.
+  const send = (await ready?.()) ?? fetch
   await beforeSubmit?.()
-  const response = await fetch(base + requestPath('v2', 'bots', bot, 'messages'), {
+  const response = await send(base + requestPath('v2', 'bots', bot, 'messages'), {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(body),
-    signal: AbortSignal.timeout(30_000),
-  }).catch((error: Error) => {
-    throw 'isUnsent' in error ? Object.assign(error, { definitelyRejected: true }) : error
+    signal: AbortSignal.timeout(timeLimits.message),
   })
   const answer = await response.json()
   if (!response.ok) throw new SubmissionError(answer?.detail, response.status)
-  return rememberChat(owner, bot, answer as AcceptedChat)
+  if (typeof answer?.run_id === 'string' && answer.accepted !== false) return rememberChat(owner, bot, answer)
+  // Without a status the message stays in the outbox, which asks the runtime about it unless that has just said no.
+  const unconfirmed = new Error('Submission was not confirmed')
+  throw Object.assign(unconfirmed, { definitelyRejected: answer?.accepted === false })
 }
 
-/** A refused message. `definitelyRejected` says, as of one that never left, that the runtime can't have taken it. */
+/** A refused message. `definitelyRejected` says that the runtime can't have taken it. */
 class SubmissionError extends AnswerError {
   readonly definitelyRejected: boolean
 
@@ -85,11 +89,11 @@ class SubmissionError extends AnswerError {
 export async function reconcileChat(owner: string, bot: string, requestId: string, transport: TransportOf) {
   const { base, fetch } = await runtimeFor(owner, transport)
   const response = await fetch(base + requestPath('v2', 'bots', bot, 'submissions', requestId), {
-    signal: AbortSignal.timeout(30_000),
+    signal: AbortSignal.timeout(timeLimits.message),
   })
   if (!response.ok) throw new AnswerError('Unable to check message submission', response.status)
-  const answer: AcceptedChat = await response.json()
-  return answer.accepted === true ? rememberChat(owner, bot, answer) : null
+  const answer: AcceptedChat | null = await response.json()
+  return answer?.accepted === true ? rememberChat(owner, bot, answer) : null
 }
 
 /** The agent runtime as `owner` reaches it. */

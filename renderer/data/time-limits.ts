@@ -2,6 +2,7 @@ import { t } from './texts.ts'
 
 /** How long each kind of wait may last, in milliseconds: a service that never answers must hold nothing up. */
 export const timeLimits = {
+  start: 15_000,
   session: 10_000,
   read: 30_000,
   change: 120_000,

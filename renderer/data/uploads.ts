@@ -4,6 +4,7 @@ import { chatTransport, fileUploadTransport, initialize, onSession } from './cli
 import { prepareChatPhoto } from './photo-preparation.ts'
 import { browserOutboxStorage } from './queue-storage.ts'
 import { runtimeFor, type TransportOf } from './runs.ts'
+import { timeLimits } from './time-limits.ts'
 import { createAttachmentUploadQueue } from './uploads/attachment-upload-queue.ts'
 import type { LocalAttachment } from './uploads/local-attachment.ts'
 
@@ -20,7 +21,7 @@ export const attachmentUploads = createAttachmentUploadQueue({
       method: 'POST',
       headers: { 'Content-Type': mimeType },
       body: blob,
-      signal: AbortSignal.timeout(60_000),
+      signal: AbortSignal.timeout(timeLimits.preview),
     })
     return attachmentResponse(answer)
   },
@@ -32,7 +33,7 @@ export const attachmentUploads = createAttachmentUploadQueue({
       method: 'POST',
       headers: { 'Content-Type': file.mimeType || 'application/octet-stream' },
       body: file.blob,
-      signal: AbortSignal.timeout(120_000),
+      signal: AbortSignal.timeout(timeLimits.file),
     })
     return attachmentResponse(answer)
   },
@@ -54,7 +55,7 @@ export async function readAttachmentStatus(
 ) {
   const { base, fetch } = await runtimeFor(owner, transport)
   const url = attachmentUploadUrl(base, bot, file)
-  return attachmentResponse(await fetch(url, { signal: AbortSignal.timeout(30_000) }))
+  return attachmentResponse(await fetch(url, { signal: AbortSignal.timeout(timeLimits.read) }))
 }
 
 /** Asks the runtime to make the bot see a file that came without a preview. */
@@ -67,7 +68,7 @@ export async function finishDirectAttachment(
   const { base, fetch } = await runtimeFor(owner, transport)
   const path = requestPath('v2', 'bots', bot, 'attachments', attachmentId(file), 'finish')
   return attachmentResponse(
-    await fetch(base + path, { method: 'POST', signal: AbortSignal.timeout(120_000) }),
+    await fetch(base + path, { method: 'POST', signal: AbortSignal.timeout(timeLimits.file) }),
   )
 }
 

@@ -368,20 +368,3 @@ test('sends nothing in another user’s name or after the caller gave up', async
     'x-own': '1',
   })
 })
-
-test.each([
-  { owner: 'ada', unsent: false },
-  { owner: 'bob', unsent: true },
-])('a message of $owner that fails never left: $unsent', async (given) => {
-  const { chatTransport, initialize } = startClient({
-    session: sessionOf('ada'),
-    config: { runtime_url: 'http://runtime' },
-    answer: (url) => (url === 'http://runtime/x' ? unreachable() : undefined),
-  })
-  await initialize()
-  const failure = await chatTransport(given.owner)
-    ?.fetch('http://runtime/x')
-    .catch((error) => error)
-  expect(failure).toBeInstanceOf(Error)
-  expect('isUnsent' in failure).toBe(given.unsent)
-})

@@ -19,8 +19,8 @@ import {
 export type Transport = {
   base: string
   fetch: Fetch
-  /** Resolves once a request can really leave, with a token that holds. Without it, any time will do. */
-  ready?: () => Promise<unknown>
+  /** Waits for a token that holds, and gives a `fetch` that sends at once. */
+  ready?: () => Promise<Fetch>
 }
 
 export type SessionListener = (session: Session | null) => unknown
@@ -34,7 +34,6 @@ export type ClientOptions = {
   createBackend: (address: string, key: string, options: { global: { fetch: Fetch } }) => Backend
 }
 
-const configTimeout = 15_000
 /** Its answer is as large as the file. */
 const isDownload = (path: string) => path.startsWith('/files/download?')
 
@@ -59,7 +58,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   async function readConfig(api: string) {
     // On the desktop the platform's own errors decide whether the start is tried again.
     const send = desktop ? fetch : backendFetch
-    const answer = await send(`${api}/config`, { signal: AbortSignal.timeout(configTimeout) })
+    const answer = await send(`${api}/config`, { signal: AbortSignal.timeout(timeLimits.start) })
     if (!answer.ok) throw new AnswerError(t('Backend is not ready'), answer.status)
     // A network that wants a login first answers with a page of its own.
     const config = await answer.json().catch((error: unknown) => {
@@ -200,20 +199,12 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   /** Sends only while `owner` is signed in. Null when the service has no runtime. */
   function chatTransport(owner: string): Transport | null {
     if (!addresses.runtime) return null
-    async function ready() {
-      try {
-        const current = await readSession()
-        if (current?.user.id !== owner) throw new Error('Account changed')
-        return current
-      } catch (error) {
-        throw asUnsent(error)
-      }
+    async function ready(): Promise<Fetch> {
+      const current = await readSession()
+      if (current?.user.id !== owner) throw new Error('Account changed')
+      return (input, init) => sendAs(current, input, init)
     }
-    return {
-      base: addresses.runtime,
-      ready,
-      fetch: async (input, init) => sendAs(await ready(), input, init),
-    }
+    return { base: addresses.runtime, ready, fetch: async (input, init) => (await ready())(input, init) }
   }
 
   /** Whether a message would arrive now, as far as the page can tell. */
@@ -262,11 +253,6 @@ async function restoreSession(backend: Backend) {
     throw connectionError()
   })
   return isOutage(read.error) ? sessionIn(read) : read.data.session
-}
-
-/** Tells whoever sent the request that the service can't have it. */
-function asUnsent(error: unknown) {
-  return error instanceof Error ? Object.assign(error, { isUnsent: true }) : error
 }
 
 /** What the auth client read. Of an outage it tells no more than the status, so people get our own words for it. */

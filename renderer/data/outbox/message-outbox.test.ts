@@ -23,6 +23,7 @@ function startService() {
     sent: [] as string[],
     accepted: new Set<string>(),
     lookups: [] as string[],
+    isReachable: true,
     answer: async (_entry: OutboxEntry): Promise<unknown> => undefined,
     lookup: async () => {},
     take(entry: OutboxEntry) {
@@ -52,6 +53,7 @@ function openPage(
       await service.lookup()
       return service.accepted.has(id) ? { accepted: true, run_id: `run of ${id}` } : null
     },
+    isReachable: () => service.isReachable,
     clientContext,
     onAccepted: accepted,
   })
@@ -161,6 +163,22 @@ it.each([
   await outbox.retry('1')
   await expect.poll(states).toEqual({ 1: 'accepted' })
   expect(service.sent).toEqual(['1', '1'])
+})
+
+it('sends what was written during an outage by itself afterwards, in order', async () => {
+  const { outbox, states } = await signedIn()
+  service.isReachable = false
+  service.lookup = service.answer = async () => {
+    throw new Error('Connection lost')
+  }
+  for (const id of ['1', '2']) await outbox.enqueue('ada', bot('a'), message(id))
+  await expect.poll(vi.getTimerCount).toBe(1)
+  expect(service.sent).toEqual([])
+
+  service.lookup = service.answer = async () => {}
+  outbox.wake()
+  await expect.poll(states).toEqual({ 1: 'accepted', 2: 'accepted' })
+  expect(service.sent).toEqual(['1', '2'])
 })
 
 /** Leaves on the device what it holds while a message is on its way, as a reload would. */
@@ -301,6 +319,7 @@ it('counts a message as delivered even if a listener throws or its record cannot
     storage: { ...storage, remove: () => Promise.reject(new Error('Disk is full')) },
     deliver: async () => 'answer',
     reconcile: async () => null,
+    isReachable: () => true,
     clientContext,
     onAccepted: () => {
       throw new Error('Broken view')

@@ -13,6 +13,8 @@ type OutboxOptions = {
   deliver(entry: OutboxEntry, beforeNativeSubmit: BeforeSubmit): Promise<unknown>
   /** Asks the agent runtime for its answer to a message that it may have; nothing when it hasn't. */
   reconcile(entry: OutboxEntry): Promise<unknown>
+  /** Whether a message to the agent runtime would arrive now, as far as anybody can tell. */
+  isReachable(): boolean
   clientContext(): ClientContext
   onAccepted(entry: OutboxEntry): void
 }
@@ -43,6 +45,7 @@ export function createMessageOutbox({
   storage,
   deliver,
   reconcile,
+  isReachable,
   clientContext,
   onAccepted,
 }: OutboxOptions) {
@@ -217,9 +220,16 @@ export function createMessageOutbox({
           409,
         )
       }
+    } else if (isBotConversation(entry.path) && !isReachable()) {
+      // A message that leaves into an outage may have arrived or not, and only its user can decide what then. So the
+      // runtime has to give a sign of life first; what it answers to this question doesn't matter.
+      const answer = await reconcile(entry).catch((error: unknown) => {
+        if ((statusOf(error) ?? 500) >= 500) throw error
+      })
+      if (answer) return answer
     }
-    explicitRetries.delete(keyOf(entry))
     return deliver(entry, async () => {
+      explicitRetries.delete(keyOf(entry))
       await storage.update(entry, { nativeAttempted: true })
       entry.nativeAttempted = true
     })
