@@ -6,4 +6,4 @@ if (!Number.isInteger(seed)) throw new Error('A seed is a whole number.')
 console.log(`Seed ${seed}`)
 const { lost, doubled, disordered, ...figures } = await runStorm(seed)
 console.log({ ...figures, lost, doubled, disordered })
-if (lost.length + doubled.length + disordered.length > 0) process.exitCode = 1
+if ([lost, doubled, disordered].some(({ length }) => length > 0)) process.exitCode = 1

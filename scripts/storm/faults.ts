@@ -1,19 +1,36 @@
 import type { Interference, RecordedRequest } from '#local/service/contract.ts'
 import type { Random } from './random.ts'
 
-/** A service on its worst day: a third of the requests end badly, another third comes late. */
+/** How the whole service can be out for a while. */
+export const outages = {
+  'answers with 503': { status: 503 },
+  'cuts every connection': { drop: 'request' },
+  'never answers': { silence: 'request' },
+} satisfies Record<string, Interference>
+
+/** A service on its worst day: a third of the requests end badly, another fifth comes late. */
 export function createFaults(random: Random) {
   const suffered = new Map<RecordedRequest, Interference>()
+  let outage: Interference | undefined
   const kinds: [string, number, () => Interference][] = [
-    ['500', 0.1, () => ({ status: 500 })],
-    ['429', 0.1, () => ({ status: 429 })],
-    ['cut before', 0.06, () => ({ drop: 'request' })],
-    ['cut after', 0.06, () => ({ drop: 'answer' })],
-    ['delayed', 0.3, () => ({ delay: random.between(20, 600) })],
+    ['500', 0.07, () => ({ status: 500 })],
+    ['429', 0.07, () => ({ status: 429 })],
+    ['cut before', 0.05, () => ({ drop: 'request' })],
+    ['cut after', 0.05, () => ({ drop: 'answer' })],
+    ['silent before', 0.03, () => ({ silence: 'request' })],
+    ['silent after', 0.03, () => ({ silence: 'answer' })],
+    ['half an answer', 0.03, () => ({ silence: 'half' })],
+    ['delayed', 0.2, () => ({ delay: random.between(20, 600) })],
   ]
   const counts = Object.fromEntries(kinds.map(([name]) => [name, 0]))
 
   function rule(request: RecordedRequest) {
+    if (outage) {
+      suffered.set(request, outage)
+      return outage
+    }
+    // Every other request waits for a token that holds, so this one meets fewer faults.
+    if (request.path.startsWith('/auth/') && random.next() < 0.7) return undefined
     let chance = random.next()
     for (const [name, share, interfere] of kinds) {
       chance -= share
@@ -28,9 +45,19 @@ export function createFaults(random: Random) {
 
   /** Whether the service did what the request asked, whatever its client heard of it. */
   function wasServed(request: RecordedRequest) {
-    const { status, drop } = suffered.get(request) ?? {}
-    return status === undefined && drop !== 'request' && (request.status ?? 200) < 400
+    const { status, drop, silence } = suffered.get(request) ?? {}
+    return (
+      status === undefined && drop !== 'request' && silence !== 'request' && (request.status ?? 200) < 400
+    )
   }
 
-  return { rule, wasServed, counts }
+  return {
+    rule,
+    wasServed,
+    counts,
+    /** Everything fails in the same way until it ends. */
+    setOutage(next: Interference | undefined) {
+      outage = next
+    },
+  }
 }

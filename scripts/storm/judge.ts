@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import type { RecordedRequest } from '#local/service/contract.ts'
 import type { Account } from '#local/service/world.ts'
 import type { StormMessage } from './page.ts'
@@ -5,21 +6,28 @@ import type { StormMessage } from './page.ts'
 type Evidence = {
   /** In the order of their writing. */
   messages: StormMessage[]
+  /** What the files hold, by their ids. */
+  digests: ReadonlyMap<string, string>
   account: Account
   requests: RecordedRequest[]
   wasServed(request: RecordedRequest): boolean
-  /** When the user chose "Retry send", by message id. */
+  /** When the user first chose "Retry send", by message id. */
   retries: Map<string, number>
 }
 
-/** Compares what the user wrote with what the service has. Every list should be empty. */
-export function judge({ messages, account, requests, wasServed, retries }: Evidence) {
+/** Compares what the user wrote with what the service has. None may be lost, doubled or out of order. */
+export function judge({ messages, digests, account, requests, wasServed, retries }: Evidence) {
   const arrived = [...account.messages.values()].flat().filter(({ role }) => role === 'user')
+
+  function digestOf(id: string) {
+    const bytes = account.files.get(id)?.bytes
+    return bytes && [...createHash('sha256').update(bytes).digest()].join()
+  }
 
   const lost = messages.filter(({ id, content, file }) => {
     const message = arrived.find(({ request_id }) => request_id === id)
     const attachments = message?.data.attachments ?? []
-    const isWhole = !file || (attachments.length === 1 && account.files.get(file.id)?.bytes)
+    const isWhole = !file || (attachments.length === 1 && digestOf(file.id) === digests.get(file.id))
     return message?.content !== content || !isWhole
   })
 
@@ -48,5 +56,16 @@ export function judge({ messages, account, requests, wasServed, retries }: Evide
     return positions.filter((position, index) => position < (positions[index - 1] ?? 0))
   })
 
-  return { lost: lost.map(({ id }) => id), doubled: [...doubled], disordered, posts: posts.length }
+  // Their users were asked about messages that never reached the service: a page that reloads as it sends can't know.
+  const askedInVain = [...retries].flatMap(([id, at]) =>
+    posts.some((post) => idOf(post) === id && post.at < at) ? [] : id,
+  )
+
+  return {
+    lost: lost.map(({ id }) => id),
+    doubled: [...doubled],
+    disordered,
+    askedInVain,
+    posts: posts.length,
+  }
 }

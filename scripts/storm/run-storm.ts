@@ -4,15 +4,19 @@ import { makeBot } from '#local/service/application-api/bots.ts'
 import { startLocalService } from '#local/service/service.ts'
 import { findProgram } from '../find-program.ts'
 import { openSite } from '../open-site.ts'
-import { createFaults } from './faults.ts'
+import { createFaults, outages } from './faults.ts'
 import { judge } from './judge.ts'
 import type { StormMessage, StormPage } from './page.ts'
 import { createRandom, type Random } from './random.ts'
 
 const messageCount = 200
+const writtenOffline = 20
 const botCount = 5
 /** In milliseconds. What hasn't arrived by then counts as lost. */
 const longestRun = 55_000
+/** So short that every outage outlasts the session. */
+const accessTokenSeconds = 2
+const outageLength = { least: 1_500, most: 3_000 }
 
 /**
  * Writes messages in a real browser while the service fails, the tabs reload and the account changes. Then the
@@ -21,7 +25,12 @@ const longestRun = 55_000
 export async function runStorm(seed: number) {
   const started = Date.now()
   const random = createRandom(seed)
-  const service = await startLocalService({ port: 0, botPace: 0, print: () => {} })
+  const service = await startLocalService({
+    port: 0,
+    botPace: 0,
+    accessTokenSeconds,
+    print: () => {},
+  })
   const site = await openSite('storm', service.apiUrl)
   const browser = await chromium.launch({ executablePath: findProgram('chromium') })
   // Whatever still waits for the page then fails.
@@ -38,29 +47,45 @@ export async function runStorm(seed: number) {
     for (const tab of tabs) await tab.goto(site.url)
     const [tab] = tabs
     await call(tab, 'signIn', service.signIn('ada@example.com'))
+    const files = messages.flatMap(({ file }) => file ?? [])
+    const digests = new Map(await call(tab, 'digests', files))
 
     const faults = createFaults(random)
     const calm = service.faults(faults.rule)
-    let unwritten = messages.length
-    async function write() {
-      for (const message of messages) {
+    let isWriting = true
+    async function write(some: readonly StormMessage[]) {
+      for (const message of some) {
         const isKnown = async () =>
           (await call(tab, 'list')).some(({ id }) => id === message.id) ||
           [...account.messages.values()].flat().some(({ request_id }) => request_id === message.id)
         await wait(random.between(0, 80))
         await insist(tab, () => call(tab, 'write', message), isKnown)
-        unwritten -= 1
       }
     }
     async function reload() {
       let reloads = 0
-      for (; unwritten > 0; reloads += 1) {
-        await wait(random.between(200, 1500))
+      for (; isWriting; reloads += 1) {
+        await wait(random.between(500, 2_500))
         await random.pick(tabs).reload({ waitUntil: 'commit' })
       }
       return reloads
     }
-    const [reloads] = await Promise.all([reload(), write()])
+    async function interrupt() {
+      for (const outage of Object.values(outages)) {
+        await wait(random.between(2_000, 4_000))
+        faults.setOutage(outage)
+        await wait(random.between(outageLength.least, outageLength.most))
+        faults.setOutage(undefined)
+      }
+    }
+    const writing = Promise.all([write(messages.slice(0, -writtenOffline)), interrupt()])
+    const [reloads] = await Promise.all([reload(), writing.finally(() => (isWriting = false))])
+    await insist(tab, () => call(tab, 'start'))
+    await context.setOffline(true)
+    await write(messages.slice(-writtenOffline))
+    await wait(random.between(1_000, 2_000))
+    await context.setOffline(false)
+    await wait(random.between(3_000, 4_000))
 
     await insist(tab, () => call(tab, 'signIn', service.signIn('bob@example.com')))
     await wait(random.between(500, 1500))
@@ -69,7 +94,14 @@ export async function runStorm(seed: number) {
 
     const retries = new Map<string, number>()
     const verdict = () =>
-      judge({ messages, account, requests: service.requests(), wasServed: faults.wasServed, retries })
+      judge({
+        messages,
+        digests,
+        account,
+        requests: service.requests(),
+        wasServed: faults.wasServed,
+        retries,
+      })
     const arrivedInStorm = messages.length - verdict().lost.length
     calm()
     await call(tab, 'signIn', service.signIn('ada@example.com'))
@@ -77,14 +109,14 @@ export async function runStorm(seed: number) {
       const waiting = (await call(tab, 'list')).filter(({ state }) => state !== 'accepted')
       if (waiting.length === 0 && verdict().lost.length === 0) break
       for (const { id } of waiting.filter(({ state }) => state === 'failed')) {
-        retries.set(id, Date.now())
+        retries.set(id, retries.get(id) ?? Date.now())
         await call(tab, 'retry', id)
       }
       await wait(100)
     }
     return {
       messages: messages.length,
-      files: messages.filter(({ file }) => file).length,
+      files: files.length,
       arrivedInStorm,
       retried: retries.size,
       reloads,
