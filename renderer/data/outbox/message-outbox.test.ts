@@ -246,6 +246,18 @@ it.each([bot('a'), '/insights'])('lets two tabs neither double nor fail a messag
   expect(service.sent).toEqual(['1'])
 })
 
+it('shows a failed message as sent once another tab has sent it', async () => {
+  const first = await signedIn()
+  service.answer = () => Promise.reject(refusal(404))
+  await first.outbox.send('ada', bot('a'), message('1')).catch(() => {})
+  const second = await signedIn()
+  expect(second.states()).toEqual({ 1: 'failed' })
+  service.answer = async () => {}
+  await first.outbox.retry('1')
+  await expect.poll(second.states).toEqual({ 1: 'accepted' })
+  expect(service.sent).toEqual(['1', '1'])
+})
+
 it('shows nobody the messages of another user, and goes on with them at their next sign-in', async () => {
   const { outbox, states, accepted } = await signedIn()
   const gate = Promise.withResolvers<void>()

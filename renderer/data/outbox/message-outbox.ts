@@ -61,6 +61,9 @@ export function createMessageOutbox({
   const lanes = new Map<string, string>()
   const explicitRetries = new Set<string>()
   const waiters = new Map<string, Waiter[]>()
+  /** Tells the user's other tabs which message has arrived. */
+  const otherTabs = new BroadcastChannel('message-outbox')
+  otherTabs.addEventListener('message', ({ data }) => void settleArrived(data))
 
   const keyOf = (entry: Pick<OutboxEntry, 'owner' | 'id'>) => `${entry.owner}/${entry.id}`
   const laneOf = (entry: OutboxEntry) => entry.owner + entry.path
@@ -184,6 +187,7 @@ export function createMessageOutbox({
         // The message has arrived whether or not its record can be removed: a record left over is settled when it is
         // loaded again.
         await storage.remove(entry).catch(() => {})
+        otherTabs.postMessage(keyOf(entry))
         accept(entry, answer)
         return true
       } catch (error) {
@@ -245,6 +249,13 @@ export function createMessageOutbox({
       guard(() => onAccepted(current))
     }
     settle(keyOf(entry), ({ resolve }) => resolve(answer))
+  }
+
+  async function settleArrived(key: string) {
+    const entry = entries.find((each) => keyOf(each) === key)
+    // A waiting message learns it from its own attempt.
+    if (entry?.state !== 'failed' || (await storage.read(entry))) return
+    if (entry.state === 'failed') accept(entry, { accepted: true })
   }
 
   async function fail(entry: OutboxEntry, error: unknown) {
