@@ -15,6 +15,7 @@ test.each([
   ['I ran into an error. Please try again.', unclear],
   ['Traceback (most recent call last)', unclear],
   ['Mail.swift:12 went wrong', unclear],
+  [new Error('Native run lookup failed'), unclear],
   [{ message: 'Not an error' }, unclear],
   [new TypeError('answer is not iterable'), unclear],
   [new SyntaxError('Unexpected token <'), unclear],

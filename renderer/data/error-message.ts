@@ -1,5 +1,6 @@
 const lostConnection = /fetch failed|failed to fetch|network|connection.*lost|load failed|offline/i
-const technical = /exception|traceback|\.swift:\d|stack trace|sqlstate/i
+const technical =
+  /native run|run transport|agent runtime|signal timed out|exception|traceback|\.swift:\d|stack trace|sqlstate/i
 
 /** What a user reads about a failure in a chat; the caller translates it. A service's own explanation passes. */
 export function chatErrorMessage(error: unknown) {

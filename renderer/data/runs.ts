@@ -136,7 +136,10 @@ export async function nativeRunList(
   const runtime = await transport(owner)
   if (!runtime) throw new Error('Run transport is not ready')
   const { base, fetch } = runtime
-  const response = await fetch(base + requestPath('v2', 'bots', bot, 'runs'), { signal })
+  const limit = AbortSignal.timeout(timeLimits.read)
+  const response = await fetch(base + requestPath('v2', 'bots', bot, 'runs'), {
+    signal: signal ? AbortSignal.any([signal, limit]) : limit,
+  })
   if (!response.ok) throw new Error('Native run lookup failed')
   const runs = new Map<string, Run>()
   for (const run of (await response.json()) as Run[]) {
