@@ -4,7 +4,7 @@ import { requestPath } from '#common/request-path.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { enqueueMessage, type MessageBody } from '#renderer/data/outbox.ts'
-import { uploadChatAttachment } from '#renderer/data/uploads.ts'
+import { onAttachmentStored, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
 import { createBotChanges } from './bot-changes.ts'
 import { blur, focusComposer, transcript } from './composer-handle.ts'
@@ -46,6 +46,7 @@ export function createConversations(app: App, services: Services) {
     onSent: (bot, id) => sending.confirmSent(bot, id),
     showError: app.showError,
   })
+  app.account.signal.addEventListener('abort', onAttachmentStored(attachments.markStored))
   const refresh = createConversationRefresh(context)
   const sending = createSending(context, { attachments, refreshBot: refresh.refreshBot })
 

@@ -1,4 +1,5 @@
 import { attachmentId, attachmentResponse, attachmentUploadUrl } from '#common/attachment-address.ts'
+import type { Attachment } from '#common/records/attachment.ts'
 import { requestPath } from '#common/request-path.ts'
 import { chatTransport, fileUploadTransport, initialize, onSession } from './client.ts'
 import { prepareChatPhoto } from './photo-preparation.ts'
@@ -10,6 +11,15 @@ import type { LocalAttachment } from './uploads/local-attachment.ts'
 
 export { isPhotoAttachment } from './photo-preparation.ts'
 export { type LocalAttachment, largestAttachment } from './uploads/local-attachment.ts'
+
+type StoredListener = (id: string, stored: Partial<Attachment>) => void
+const storedListeners = new Set<StoredListener>()
+
+/** Tells of every file that the service has in full: one that failed at first may have got there later. */
+export function onAttachmentStored(listener: StoredListener) {
+  storedListeners.add(listener)
+  return () => void storedListeners.delete(listener)
+}
 
 /** The page's files on their way to the service. */
 export const attachmentUploads = createAttachmentUploadQueue({
@@ -38,6 +48,9 @@ export const attachmentUploads = createAttachmentUploadQueue({
     return attachmentResponse(answer)
   },
   status: (owner, bot, file) => readAttachmentStatus(owner, bot, file, chatTransport),
+  onStored(id, stored) {
+    for (const listener of storedListeners) listener(id, stored)
+  },
 })
 
 onSession((session) => attachmentUploads.setOwner(session?.user.id ?? null))

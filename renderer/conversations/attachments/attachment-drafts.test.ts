@@ -91,6 +91,16 @@ test('a message that the outbox refuses keeps its id when it is sent again', asy
   expect(onSent).toHaveBeenCalledExactlyOnceWith('rosa', id)
 })
 
+test('a file whose upload failed is ready once the queue has brought it to the service', async () => {
+  const { add, markStored, getSnapshot } = setUp({ upload: () => Promise.reject(new Error('Upload failed')) })
+  add('rosa', [textFile()])
+  await expect.poll(() => getSnapshot().drafts.rosa?.[0]?.status).toBe('error')
+  markStored(getSnapshot().drafts.rosa?.[0]?.id ?? '', { workspace: '/w/plan' })
+  expect(getSnapshot().drafts.rosa).toMatchObject([
+    { status: 'ready', error: undefined, workspace: '/w/plan' },
+  ])
+})
+
 test('a failed upload can be tried again', async () => {
   const upload = vi
     .fn<Options['upload']>()

@@ -190,6 +190,11 @@ export function createAttachmentDrafts({ owner, upload, enqueue, onSent, showErr
 
     retryFile: startUpload,
 
+    /** The service has the file by now, whatever its first upload came to. */
+    markStored(id: string, stored: Partial<Attachment>) {
+      changeFile(id, { ...stored, status: 'ready', error: undefined })
+    },
+
     submitTo,
 
     submit(

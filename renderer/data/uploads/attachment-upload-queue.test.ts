@@ -35,6 +35,7 @@ async function openQueue() {
   const prepare = vi.fn(async ({ name }: LocalAttachment) =>
     name === 'odd.jpg' ? null : { blob: new Blob(['a']), mimeType: 'image/jpeg' },
   )
+  const onStored = vi.fn()
   const queue = createAttachmentUploadQueue({
     storage: browserOutboxStorage<AttachmentUploadEntry>(device),
     prepare,
@@ -48,9 +49,10 @@ async function openQueue() {
       return service.original(whole)
     },
     status: () => service.status(),
+    onStored,
   })
   await queue.setOwner('ada')
-  return { queue, service, prepare }
+  return { queue, service, prepare, onStored }
 }
 
 it('lets the message of a photo go after the preview, that of any other file after the whole', async () => {
@@ -91,7 +93,7 @@ it('goes on after a reload without making the preview again', async () => {
 })
 
 it('tries again after growing pauses until the service has the whole file', async () => {
-  const { queue, service, prepare } = await openQueue()
+  const { queue, service, prepare, onStored } = await openQueue()
   service.original = async () => ({ upload_status: 'pending' })
   await expect(queue.enqueue('ada', 'b', file('odd.jpg'))).rejects.toThrow('Original is still uploading')
   for (const [tries, seconds] of [1, 2, 4, 8, 16, 32, 60, 60].entries()) {
@@ -103,6 +105,10 @@ it('tries again after growing pauses until the service has the whole file', asyn
   }
   // What this device can't make smaller it doesn't try again.
   expect(prepare).toHaveBeenCalledOnce()
+  expect(onStored).not.toHaveBeenCalled()
+  service.original = async (whole) => ready(whole)
+  queue.wake()
+  await expect.poll(() => onStored.mock.calls).toEqual([[expect.any(String), ready(file('odd.jpg'))]])
 })
 
 it('sends a refused file again only when something may have changed, and drops it for one that needs the room', async () => {

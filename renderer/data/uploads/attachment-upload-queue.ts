@@ -30,6 +30,8 @@ type UploadQueueOptions = {
   original: Send
   /** Reads what the service has of a file. */
   status: Send
+  /** Told of every file that the service has in full, also when whoever gave it was told of a failure before. */
+  onStored?: (id: string, answer: ServiceRecord) => void
 }
 
 const mostFiles = 50
@@ -50,6 +52,7 @@ export function createAttachmentUploadQueue({
   preview,
   original,
   status,
+  onStored,
 }: UploadQueueOptions) {
   let owner: string | null = null
   let generation = 0
@@ -186,6 +189,7 @@ export function createAttachmentUploadQueue({
         // The service has the file whether or not its record can be removed: one left over is sent again later.
         await storage.remove(entry).catch(() => {})
         complete(keyOf(entry), answer)
+        onStored?.(entry.id, answer)
         return answer
       }),
     )
