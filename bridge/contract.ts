@@ -153,6 +153,9 @@ export const servedMembers = [
   'retryRecording',
   'onRecordingNavigate',
   'liveMeetingSnapshot',
+  'connectorReturn',
+  'onConnectorReturn',
+  'downloadFile',
 ] as const satisfies (keyof DesktopBridge)[]
 
 export type ServedDesktopBridge = Partial<DesktopBridge> &

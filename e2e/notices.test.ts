@@ -24,7 +24,7 @@ test('a new message shows in the window, or by one notice that opens it, but not
   expect(await app.notifications()).toEqual([])
 
   const [shown] = await app.windows()
-  await app.minimizeWindow(shown?.id ?? 0)
+  await app.closeWindow(shown?.id ?? 0)
   say(other.id, 'It leaves from platform 4.')
   await expect
     .poll(() => app.notifications())

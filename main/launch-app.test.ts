@@ -39,6 +39,7 @@ async function launch({
     setPath: vi.fn(),
     setName: vi.fn(),
     setAppUserModelId: vi.fn(),
+    setAsDefaultProtocolClient: vi.fn(),
     setActivationPolicy: vi.fn(),
     setLoginItemSettings: vi.fn(),
     focus: vi.fn(),
@@ -55,6 +56,8 @@ async function launch({
       send: () => {},
     })
     isMinimized = () => true
+    isDestroyed = () => false
+    hide = vi.fn()
     restore = vi.fn()
     show = vi.fn()
     focus = vi.fn()
@@ -130,9 +133,15 @@ test('a second launch ends at once and brings the first one’s window forward',
   expect(app.focus).toHaveBeenCalledWith({ steal: true })
 })
 
-test('without a window the app ends, except on a Mac, where its icon opens a new one', async () => {
+test('a window that is closed waits hidden; without one the app ends, except on a Mac', async () => {
   for (const platform of ['win32', 'darwin'] as const) {
     const { app, windows } = await launch({ platform })
+    const preventDefault = vi.fn()
+    windows[0]?.emit('close', { preventDefault })
+    expect([preventDefault, windows[0]?.hide].map((each) => vi.mocked(each)?.mock.calls.length)).toEqual([
+      1, 1,
+    ])
+
     windows[0]?.emit('closed')
     app.emit('window-all-closed')
     expect(app.quit).toHaveBeenCalledTimes(platform === 'darwin' ? 0 : 1)

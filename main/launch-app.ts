@@ -4,6 +4,7 @@ import type { DesktopChannels } from '#bridge/contract.ts'
 import type { BuildSettings } from '#common/build-settings.ts'
 import { findAddresses } from './addresses.ts'
 import { appIdentity } from './app-identity.ts'
+import { DesktopLinks } from './desktop-links.ts'
 import { createMainWindow } from './main-window.ts'
 import { createNotificationPreference } from './notices/notification-preference.ts'
 import { createOutsideLinks } from './outside-links.ts'
@@ -62,7 +63,16 @@ export function launchApp(
     bridgeScript: file('out/bridge/index.cjs'),
     iconFile: file('assets/icon.png'),
     follow: outsideLinks.follow,
+    onLoad: () => void links.flush(),
   })
+  /** Takes what links ask for once the window is there. */
+  let recordFromWeb: ReturnType<typeof startApp>['recordFromWeb'] | undefined
+  const links = new DesktopLinks(mainWindow.bringToFront, async (owner, eventId) =>
+    recordFromWeb ? recordFromWeb(owner, eventId) : false,
+  )
+  const receiveAll = (args: readonly string[]) => {
+    for (const argument of args) if (argument.startsWith('korvel-bots:')) links.receive(argument)
+  }
 
   const messages = createWindowMessages<DesktopChannels>({ ...electron, page: mainWindow.page, refusal })
 
@@ -70,14 +80,22 @@ export function launchApp(
     createStateFile(join(userData, 'notification-preferences.json')),
   )
 
-  app.on('second-instance', () => mainWindow.bringToFront())
+  app.on('open-url', (event, address) => {
+    event.preventDefault()
+    links.receive(address)
+  })
+  app.on('second-instance', (_event, args) => {
+    mainWindow.bringToFront()
+    receiveAll(args)
+  })
+  receiveAll(process.argv)
   app.on('window-all-closed', () => {
     if (platform !== 'darwin') app.quit()
   })
   app
     .whenReady()
-    .then(() =>
-      startApp({
+    .then(() => {
+      const started = startApp({
         electron,
         platform,
         addresses,
@@ -88,8 +106,10 @@ export function launchApp(
         equipment,
         notificationPreference,
         updateService: createUpdateService && hasUpdateFeed(app) ? createUpdateService() : undefined,
-      }),
-    )
+        onSession: () => void links.flush(),
+      })
+      recordFromWeb = started.recordFromWeb
+    })
     .catch((error) => {
       console.error('Tandelo could not start.', error)
       app.exit(1)

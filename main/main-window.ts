@@ -1,4 +1,5 @@
 import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
+import { type Clock, systemClock } from './clock.ts'
 import { guardNavigation } from './navigation-guard.ts'
 
 export type MainWindowOptions = {
@@ -11,7 +12,13 @@ export type MainWindowOptions = {
   iconFile: string
   /** Opens a link that leads away from the page. */
   follow: (address: string) => void
+  /** The page has loaded and hears what is pushed to it. */
+  onLoad: () => void
+  clock?: Clock
 }
+
+/** A page that crashes at once again would keep the computer busy. */
+const pauseAfterCrash = 60_000
 
 /** The window that hosts the page. There is at most one; others that the app opens are not it. */
 export function createMainWindow({
@@ -22,18 +29,24 @@ export function createMainWindow({
   bridgeScript,
   iconFile,
   follow,
+  onLoad,
+  clock = systemClock,
 }: MainWindowOptions) {
   let window: BrowserWindow | undefined
+  /** Unknown until the window is opened for the first time. */
+  let isQuitting: (() => boolean) | undefined
 
-  /** On a Mac the app runs on without its window, which is then opened anew. */
   function show() {
-    if (!window) return open()
+    // It should still be there; a user who asks for it gets it in any case.
+    if (!window) return isQuitting && open(isQuitting)
     if (window.isMinimized()) window.restore()
     window.show()
     window.focus()
   }
 
-  function open() {
+  /** Closing hides the window until the app really ends: its page goes on working, and comes back as it was. */
+  function open(endsApp: () => boolean) {
+    isQuitting = endsApp
     const opened = new BrowserWindow({
       width: 1280,
       height: 840,
@@ -60,8 +73,25 @@ export function createMainWindow({
     opened.on('closed', () => {
       if (window === opened) window = undefined
     })
-    guardNavigation(opened.webContents, { pageUrl, follow })
-    opened.loadURL(pageUrl).catch((error) => console.error('Could not load the page.', error))
+    opened.on('close', (event) => {
+      if (endsApp()) return
+      event.preventDefault()
+      opened.hide()
+    })
+    const contents = opened.webContents
+    guardNavigation(contents, { pageUrl, follow })
+    const load = () => {
+      if (opened.isDestroyed()) return
+      opened.loadURL(pageUrl).catch((error) => console.error('Could not load the page.', error))
+    }
+    contents.on('did-finish-load', onLoad)
+    let nextLoad = 0
+    contents.on('render-process-gone', () => {
+      // Nobody else would: every way back to the window shows the page that it has.
+      clock.after(Math.max(0, nextLoad - clock.now()), load)
+      nextLoad = Math.max(nextLoad, clock.now()) + pauseAfterCrash
+    })
+    load()
   }
 
   return {

@@ -25,4 +25,6 @@ export type Program = {
   notificationPreference: NotificationPreference
   /** Missing in builds that can't update themselves. */
   updateService?: UpdateService
+  /** It is known who is signed in: what waited for that can go on. */
+  onSession: () => void
 }

@@ -1,5 +1,7 @@
 import { followLanguage } from './app-language.ts'
 import { serveBrowserSignIn } from './browser-sign-in.ts'
+import { serveConnectorReturn } from './connector-return.ts'
+import { registerDownloads } from './downloads.ts'
 import { registerLoginItemOnce } from './login-item.ts'
 import { settleOnMac } from './mac-app.ts'
 import { registerMessageNotifications } from './notices/message-notifications.ts'
@@ -8,18 +10,22 @@ import { createRecordingTray } from './recording/recording-tray.ts'
 
 /** Starts the main process's services, each with the calls that it answers, and then opens the window. */
 export function startApp(program: Program) {
-  const { electron, platform, addresses, mainWindow, messages, outsideLinks } = program
+  const { electron, platform, addresses, mainWindow, messages, outsideLinks, onSession } = program
   const { app } = electron
 
   registerLoginItemOnce(app, platform)
   followLanguage(program)
   settleOnMac(program)
+  if (app.isPackaged) app.setAsDefaultProtocolClient('korvel-bots')
   serveBrowserSignIn(program)
   messages.answer('config', () => ({ apiUrl: addresses.apiUrl, version: app.getVersion() }))
   messages.answer('open-external', outsideLinks.open)
+  serveConnectorReturn(program)
+  registerDownloads(program)
   registerMessageNotifications(program)
-  createRecordingTray(program, { ready() {} })
+  const { isQuitting, recordFromWeb } = createRecordingTray(program, { ready: onSession })
 
-  mainWindow.open()
+  mainWindow.open(isQuitting)
   app.on('activate', mainWindow.show)
+  return { recordFromWeb }
 }
