@@ -19,7 +19,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
   const deferred = useDeferredValue(newest)
   // Older messages come while the user scrolls, so they are rendered in pieces; what is new shows at once.
   const isOlderOnly = deferred.history === history && deferred.last === newest.last
-  const { page, isReady, loadingOlder, historyError } = (isOlderOnly ? deferred : newest).state
+  const { page, isReady, isUnread, loadingOlder, historyError } = (isOlderOnly ? deferred : newest).state
   const { showScrollToBottom } = useStore(transcript.store)
 
   useEffect(() => history.open(), [history])
@@ -31,6 +31,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     messages: page.messages,
     hasMore: page.has_more,
     initialLoading: Boolean(owner && bot) && !isReady,
+    isUnread,
     loadingOlder,
     historyError,
     showScrollToBottom,

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { IconButton } from './icon-button.tsx'
+import { findOpeners, keepOpeners, returnFocus } from './return-focus.ts'
 import { useDrawerSwipe } from './use-drawer-swipe.ts'
 import './dialog.css'
 
@@ -33,7 +34,7 @@ export function Dialog({
   useLocale()
   const panel = useRef<HTMLDivElement>(null)
   // Read before the content is on the page: a field that focuses itself there would pass for the opener.
-  const [opener] = useState(() => document.activeElement)
+  const [openers] = useState(findOpeners)
 
   const swipeClose = useRef(onSwipeClose)
   useLayoutEffect(() => {
@@ -48,15 +49,16 @@ export function Dialog({
     if (panel.current) handleKey(event, panel.current, onClose)
   })
   useEffect(() => {
+    if (panel.current) keepOpeners(panel.current, openers)
     const frame = requestAnimationFrame(() => moveFocusInside())
     const listener = (event: KeyboardEvent) => onKeyDown(event)
     document.addEventListener('keydown', listener, { capture: true })
     return () => {
       cancelAnimationFrame(frame)
       document.removeEventListener('keydown', listener, { capture: true })
-      if (opener instanceof HTMLElement && opener.isConnected) opener.focus()
+      returnFocus(openers)
     }
-  }, [opener])
+  }, [openers])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the close button.

@@ -1,7 +1,8 @@
 import * as AlertDialog from '@radix-ui/react-alert-dialog'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import '#renderer/kit/dialog.css'
+import { findOpeners, returnFocus } from './return-focus.ts'
+import './dialog.css'
 import './question-dialog.css'
 
 type QuestionDialogProps = {
@@ -32,11 +33,18 @@ export function QuestionDialog({
   onClose,
   children,
 }: QuestionDialogProps) {
+  const [openers] = useState(findOpeners)
   return (
     <AlertDialog.Root open onOpenChange={(open) => !open && !isBusy && onClose()}>
       <AlertDialog.Portal>
         <AlertDialog.Overlay className="overlay" />
-        <AlertDialog.Content className={isFinal ? 'question-dialog final' : 'question-dialog'}>
+        <AlertDialog.Content
+          className={isFinal ? 'question-dialog final' : 'question-dialog'}
+          onCloseAutoFocus={(event) => {
+            event.preventDefault()
+            returnFocus(openers)
+          }}
+        >
           <AlertDialog.Title>{title}</AlertDialog.Title>
           <AlertDialog.Description>{text}</AlertDialog.Description>
           {error && (

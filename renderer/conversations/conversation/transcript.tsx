@@ -1,3 +1,4 @@
+import { MessageCircleOff } from 'lucide-react'
 import { startTransition, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
@@ -13,6 +14,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { NoContent } from '#renderer/kit/no-content.tsx'
 import { useConversation } from './conversation-data.tsx'
 import { OutgoingMessages } from './outgoing-messages.tsx'
 import { TranscriptRow } from './transcript-row.tsx'
@@ -74,7 +76,7 @@ export function Transcript({ bot }: { bot: Bot }) {
             )}
           </button>
         )}
-        {!rows.length && !history.initialLoading && <EmptyChat bot={bot} />}
+        {!rows.length && <NoMessages bot={bot} />}
         {rows.map(({ message, exchanges }, index) => {
           const previous = rows[index - 1]
           return (
@@ -98,7 +100,9 @@ export function Transcript({ bot }: { bot: Bot }) {
         <FailedDeliveries bot={bot.id} />
         <OutgoingMessages bot={bot.id} />
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
-        <WorkingIndicator visible={typing} activity={activityLabel} />
+        <div className="working-place">
+          <WorkingIndicator visible={typing} activity={activityLabel} />
+        </div>
       </div>
     </div>
   )
@@ -120,8 +124,19 @@ function useIsPainted() {
   return isPainted
 }
 
-/** Who the user is about to write to. */
-function EmptyChat({ bot }: { bot: Bot }) {
+/** In place of messages: the wait for them, why they are missing, or who the user is about to write to. */
+function NoMessages({ bot }: { bot: Bot }) {
+  const { initialLoading, isUnread } = useConversation().history
+  if (initialLoading) return <NoContent waitingFor={t('Loading…')} />
+  if (isUnread) {
+    return (
+      <NoContent
+        icon={MessageCircleOff}
+        error={t('Something went wrong. Please try again.')}
+        onRetry={() => void conversations().refreshBot(bot.id).catch(app().fail)}
+      />
+    )
+  }
   return (
     <section className="empty-chat">
       <Avatar bot={bot} />

@@ -5,6 +5,7 @@ import { app, useApp } from '#renderer/app/app.ts'
 import { usePaneWidth } from '#renderer/app/pane-width.ts'
 import { AvatarEditor, MobileAvatarEditor } from '#renderer/conversations/bots/avatar-editor.tsx'
 import { conversations } from '#renderer/conversations/conversations.ts'
+import { useLastShown } from '#renderer/conversations/transcript/use-last-shown.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -15,6 +16,8 @@ import { JobList } from './job-list.tsx'
 import { SharedFiles } from './shared-files.tsx'
 import './details-pane.css'
 
+const leavingTime = 200
+
 /** The selected bot's profile and jobs, beside its conversation; on the phone a screen of its own. */
 export function DetailsPane() {
   useLocale()
@@ -24,11 +27,14 @@ export function DetailsPane() {
   const bot = useBots(selectBots).find(({ id }) => id === selected)
   const isBrowserWanted = browserRequest?.botId === selected
   const isShown = section === 'bots' && pane && modal !== 'new'
-  if (!isShown || !bot) return null
+  const { shown, isLeaving } = useLastShown(isShown ? bot : null, leavingTime, `${section} ${selected}`)
+  // The phone's screens have a motion of their own.
+  if (!shown || (mobile && isLeaving)) return null
 
   return (
     <aside
-      className="details-pane"
+      className={isLeaving ? 'details-pane leaving' : 'details-pane'}
+      inert={isLeaving}
       aria-label={t('Conversation details')}
       style={{ '--width': `${width}px` }}
     >
@@ -49,10 +55,10 @@ export function DetailsPane() {
           </IconButton>
         )}
       </header>
-      <Profile key={bot.id} bot={bot} mobile={mobile} />
+      <Profile key={shown.id} bot={shown} mobile={mobile} />
       <section className="details-body" aria-label={t('Browser and jobs')}>
-        {mobile ? <OpenBrowser bot={bot} /> : isBrowserWanted && <BrowserPlace bot={bot} />}
-        <JobList bot={bot} />
+        {mobile ? <OpenBrowser bot={shown} /> : isBrowserWanted && <BrowserPlace bot={shown} />}
+        <JobList bot={shown} />
         <SharedFiles />
       </section>
     </aside>

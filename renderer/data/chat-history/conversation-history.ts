@@ -26,6 +26,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
     page: remembered ?? emptyPage,
     /** Whether `page` is what there is to show, rather than nothing yet. */
     isReady: remembered !== undefined,
+    /** The service never answered, so an empty page may hide a long conversation. */
+    isUnread: false,
     loadingOlder: false,
     historyError: '',
   }))
@@ -50,6 +52,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
   /** Reads the newest messages. Resolves with all that are shown then, or nothing once the history has ended. */
   async function refresh(): Promise<ChatMessage[] | undefined> {
     if (bot === undefined) return undefined
+    // The user waits for another try as for the first.
+    if (store.getState().isUnread) store.setState({ isUnread: false, isReady: false })
     try {
       const path = target === undefined ? newestPath : `${messagesPath}?around=${encodeURIComponent(target)}`
       const answer = await api<ChatPage | ChatMessage[]>(path)
@@ -62,6 +66,9 @@ export function createConversationHistory({ bot, key, target, api, cache, before
       store.setState({ page })
       if (target === undefined) void cache.write(key, read)
       return page.messages
+    } catch (error) {
+      if (isOpen && !hasServiceRead) store.setState({ isUnread: true })
+      throw error
     } finally {
       if (isOpen) store.setState({ isReady: true })
     }
