@@ -98,6 +98,16 @@ it('starts afresh from a state that it can’t read', () => {
   expect(openTab('four').state()).toEqual({ initialized: false, enabled: false, lastSound: 0, receipts: {} })
 })
 
+it('works where the browser stores nothing for the page', async () => {
+  vi.spyOn(globalThis, 'localStorage', 'get').mockImplementation(() => {
+    throw new DOMException('Access is denied for this document.', 'SecurityError')
+  })
+  onTestFinished(() => void vi.restoreAllMocks())
+  const tab = openTab('five')
+  await tab.setSounds(true)
+  expect(tab.state().enabled).toBe(true)
+})
+
 function Page({ bots, viewed }: { bots: Bot[]; viewed: string | null }) {
   useWebNotifications(signedIn.owner, viewed, !viewed, bots)
   return <Toaster />

@@ -50,7 +50,22 @@ export function createWebNotifications({ owner, read, sound, show, attention }: 
   let bots: readonly Bot[] = []
   let viewedBot: string | null = null
 
-  const state = () => readWebNotificationState(localStorage.getItem(key))
+  /** Where the browser stores nothing for this page, its tabs know only what they told themselves. */
+  let unstored: string | undefined
+  function state() {
+    try {
+      return readWebNotificationState(unstored ?? localStorage.getItem(key))
+    } catch {
+      return readWebNotificationState(null)
+    }
+  }
+  function store(next: string) {
+    try {
+      localStorage.setItem(key, next)
+    } catch {
+      unstored = next
+    }
+  }
   /** Every key press asks for it, too often to read the whole state. */
   let hasSounds = state().enabled
 
@@ -66,7 +81,7 @@ export function createWebNotifications({ owner, read, sound, show, attention }: 
       const next = state()
       const result = update(next)
       pruneReceipts(next, Date.now())
-      localStorage.setItem(key, JSON.stringify(next))
+      store(JSON.stringify(next))
       stateChanged(next)
       await new Promise((resolve) => setTimeout(resolve, storageDelay))
       return result
