@@ -69,7 +69,7 @@ test.each([
   },
 )
 
-test('what is written offline waits, fails honestly, and is delivered once when the user tries again', async () => {
+test('what is written offline goes out by itself, and only what may have arrived asks its user', async () => {
   const { service, openPage } = await startWebApp()
   const page = await openPage()
   const transcript = transcriptOf(page)
@@ -78,23 +78,28 @@ test('what is written offline waits, fails honestly, and is delivered once when 
   await transcript.getByText('Booked: 9:06').waitFor()
 
   await page.context().setOffline(true)
-  const attempt = page.waitForEvent('requestfailed', (request) => request.method() === 'POST')
-  await write(page, 'Anything new?')
-  await page.keyboard.press('Enter')
-  await attempt
-  const message = transcript.getByRole('article').filter({ hasText: 'Anything new?' })
-  await message.waitFor()
-  expect(posts(service.requests(), 'Anything new?')).toEqual([])
+  const offline = ['Anything new?', 'And tomorrow?']
+  for (const text of offline) {
+    await write(page, text)
+    await page.keyboard.press('Enter')
+    await transcript.getByRole('article').filter({ hasText: text }).waitFor()
+  }
+  await page.context().setOffline(false)
+  const arrived = () => offline.map((text) => posts(service.requests(), text).map(({ status }) => status))
+  await expect.poll(arrived, { timeout: 10_000 }).toEqual([[200], [200]])
+  expect(await transcript.getByRole('alert').count()).toBe(0)
 
   // The page can't know how far a request came that the network cut.
-  await page.context().setOffline(false)
+  service.next('POST /bots/:bot/messages', { drop: 'request' })
+  await write(page, 'Still there?')
+  await page.keyboard.press('Enter')
   const unconfirmed = 'Delivery is unconfirmed. Check the conversation before retrying.'
   await transcript.getByRole('alert').getByText(unconfirmed).waitFor()
   await transcript.getByRole('button', { name: 'Retry send' }).click()
-  await transcript.getByText('Happy to help with that.').waitFor()
-  expect(await transcript.getByRole('alert').count()).toBe(0)
-  expect(await message.count()).toBe(1)
-  expect(posts(service.requests(), 'Anything new?').map(({ status }) => status)).toEqual([200])
+  const tries = () => posts(service.requests(), 'Still there?').map(({ status }) => status)
+  await expect.poll(tries, { timeout: 10_000 }).toEqual([undefined, 200])
+  await transcript.getByRole('alert').waitFor({ state: 'detached' })
+  expect(await transcript.getByRole('article').filter({ hasText: 'Still there?' }).count()).toBe(1)
 })
 
 test('a message with files to three bots reaches all three', async () => {
