@@ -1,5 +1,6 @@
 import { FilePlus } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { app } from '#renderer/app/app.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import './app-file-drop.css'
 
@@ -15,10 +16,14 @@ export function AppFileDrop({ target, onFiles }: AppFileDropProps) {
   const [isOver, setOver] = useState(false)
 
   const onDrop = useEffectEvent((event: DragEvent) => {
-    const files = [...(event.dataTransfer?.files ?? [])]
+    const items = [...(event.dataTransfer?.items ?? [])].filter(({ kind }) => kind === 'file')
+    const isFolder = items.map((item) => item.webkitGetAsEntry()?.isDirectory)
+    const files = [...(event.dataTransfer?.files ?? [])].filter((_, index) => !isFolder[index])
     const isTaken = event.defaultPrevented
     if (hasFiles(event)) event.preventDefault()
-    if (target && files.length && !isTaken) onFiles(files)
+    if (!target || isTaken) return
+    if (files.length) onFiles(files)
+    if (isFolder.includes(true)) app().showError(t('Folders can’t be attached.'))
   })
 
   useEffect(() => {

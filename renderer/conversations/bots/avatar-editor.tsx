@@ -60,7 +60,7 @@ export function AvatarEditor(props: AvatarEditorProps) {
         onClick={toggle}
       >
         <Avatar bot={bot} large />
-        <span className="pencil">
+        <span className="badge">
           <Pencil aria-hidden />
         </span>
       </button>

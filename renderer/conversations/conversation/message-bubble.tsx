@@ -1,3 +1,4 @@
+import { ChevronRight } from 'lucide-react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { app } from '#renderer/app/app.ts'
 import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
@@ -40,7 +41,10 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
           {kind === 'question' && <Choices message={message} answer={answer} />}
           {kind === 'result' && (
             <details className="message-result">
-              <summary>{t('View result')}</summary>
+              <summary>
+                <ChevronRight aria-hidden />
+                {t('View result')}
+              </summary>
               <pre>{JSON.stringify(data.result, null, 2)}</pre>
             </details>
           )}

@@ -7,6 +7,7 @@ import { app } from '#renderer/app/app.ts'
 import { attachmentForLink } from '#renderer/conversations/attachments/attachment.ts'
 import { messageFiles } from '#renderer/conversations/attachments/message-files.ts'
 import { GroupedReference } from '#renderer/conversations/references/grouped-reference.tsx'
+import { keepLineBreaks } from '#renderer/conversations/references/keep-line-breaks.ts'
 import { keepReferences } from '#renderer/conversations/references/keep-references.ts'
 import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
 import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
@@ -16,7 +17,7 @@ import { openExternal } from '#renderer/data/external-links.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 import '#renderer/kit/editors/notes-typography.css'
 
-const plugins = [remarkGfm, picturesAsLinks]
+const plugins = [remarkGfm, picturesAsLinks, keepLineBreaks]
 const components: Components = {
   a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
   // A wide table scrolls by itself.

@@ -11,6 +11,7 @@ import { openExternal } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import '#renderer/kit/editors/notes-typography.css'
+import { keepLineBreaks } from '../references/keep-line-breaks.ts'
 import { MessageReference } from '../references/message-reference.tsx'
 import { picturesAsLinks } from '../references/pictures-as-links.ts'
 import { exchangeText } from './exchange-text.ts'
@@ -29,7 +30,7 @@ type ExchangeEntryProps = LinkSurroundings & {
   isFollowed: boolean
 }
 
-const plugins = [remarkGfm, picturesAsLinks]
+const plugins = [remarkGfm, picturesAsLinks, keepLineBreaks]
 
 export function senderLabel({ session_kind, session_title, sender_name }: ExchangeMessage) {
   return session_kind === 'worker' ? session_title || t('Subagent') : sender_name

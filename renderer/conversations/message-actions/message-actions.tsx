@@ -1,5 +1,5 @@
 import { Check, Copy, Reply, SmilePlus } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -63,6 +63,10 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
       mobileFeedback()
       openFocusMenu(bubble)
     }
+    const onPointerMove = ({ clientY, pointerType }: PointerEvent) => {
+      if (pointerType !== 'touch' && toolbar.current) keepNear(toolbar.current, element, clientY)
+    }
+    element.addEventListener('pointermove', onPointerMove)
     element.addEventListener('contextmenu', onContextMenu)
     const unwatch = watchMessageGestures(element, {
       isUser,
@@ -70,6 +74,7 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
       onReply: () => reply(),
     })
     return () => {
+      element.removeEventListener('pointermove', onPointerMove)
       element.removeEventListener('contextmenu', onContextMenu)
       unwatch()
     }
@@ -121,6 +126,7 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
         data-open={menu ? '' : undefined}
         // The popup is a child of the toolbar as far as events go.
         onKeyDown={(event) => {
+          if (toolbar.current?.contains(event.target as Node)) moveInToolbar(event)
           if (event.key !== 'Escape' || !menu) return
           event.stopPropagation()
           leave()
@@ -139,10 +145,15 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
         >
           <SmilePlus aria-hidden />
         </IconButton>
-        <IconButton className="small" title={t('Reply')} onClick={onReply}>
+        <IconButton className="small" tabIndex={-1} title={t('Reply')} onClick={onReply}>
           <Reply aria-hidden />
         </IconButton>
-        <IconButton className="small" title={copied ? t('Copied') : t('Copy message')} onClick={copy}>
+        <IconButton
+          className="small"
+          tabIndex={-1}
+          title={copied ? t('Copied') : t('Copy message')}
+          onClick={copy}
+        >
           {copied ? <Check aria-hidden /> : <Copy aria-hidden />}
         </IconButton>
         {menu?.kind === 'focus' && <MessageFocusMenu {...shared} bubble={menu.bubble} isUser={isUser} />}
@@ -155,6 +166,28 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
       </span>
     </>
   )
+}
+
+/** Farther from the pointer than this, the toolbar of a long answer comes after it. */
+const reach = 120
+
+function keepNear(toolbar: HTMLElement, message: HTMLElement, pointerY: number) {
+  if ('open' in toolbar.dataset) return
+  const bar = toolbar.getBoundingClientRect()
+  if (Math.abs(pointerY - (bar.top + bar.height / 2)) < reach) return
+  const { top, height } = message.getBoundingClientRect()
+  const wished = pointerY - top - bar.height / 2
+  toolbar.style.insetBlockStart = `${Math.round(Math.max(-2, Math.min(wished, height - bar.height)))}px`
+}
+
+/** Tab stops once at each message; the arrow keys go on to the other buttons. */
+function moveInToolbar(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+  if (!step) return
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>(':scope > button')]
+  const at = buttons.findIndex((button) => button.matches(':focus'))
+  buttons[(at + step + buttons.length) % buttons.length]?.focus()
+  event.preventDefault()
 }
 
 /** Says for two seconds that the message is in the clipboard. */

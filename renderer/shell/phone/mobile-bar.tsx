@@ -50,6 +50,12 @@ function ChatControls() {
   )
 }
 
+const titles: Record<string, (() => string) | undefined> = {
+  team: () => t('Bots'),
+  meetings: () => t('Meetings'),
+  'action-items': () => t('Actions'),
+}
+
 function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const section = useApp((state) => state.section)
   const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
@@ -65,7 +71,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
           <Plus aria-hidden />
         </IconButton>
       )}
-      <span className="bar-space" />
+      <h1 className="bar-space">{titles[section]?.()}</h1>
       {inLibrary && hasContent && <ComposerToggle />}
       <IconButton
         title={t('Search')}

@@ -105,6 +105,7 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
             key={row.key}
             id={`global-result-${index}`}
             row={row}
+            term={term}
             isSelected={index === selected}
             onSelect={() => select(index)}
             onOpen={() => open(row)}
@@ -137,12 +138,14 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
 type ResultRowProps = {
   id: string
   row: SearchRow
+  /** What was searched for */
+  term: string
   isSelected: boolean
   onSelect: () => void
   onOpen: () => void
 }
 
-function ResultRow({ id, row, isSelected, onSelect, onOpen }: ResultRowProps) {
+function ResultRow({ id, row, term, isSelected, onSelect, onOpen }: ResultRowProps) {
   const Icon = icons[row.icon]
   return (
     <button
@@ -158,11 +161,31 @@ function ResultRow({ id, row, isSelected, onSelect, onOpen }: ResultRowProps) {
         {row.avatarBot ? <Avatar bot={row.avatarBot} /> : <Icon size={18} aria-hidden />}
       </span>
       <span className="result-text">
-        <strong>{row.title}</strong>
-        {row.description && <small>{row.description}</small>}
+        <strong>
+          <Matched text={row.title} term={term} />
+        </strong>
+        {row.description && (
+          <small>
+            <Matched text={row.description} term={term} />
+          </small>
+        )}
       </span>
       {row.unread && <UnreadDot />}
       <span className="result-kind">{row.kind}</span>
     </button>
+  )
+}
+
+/** The text, with what was searched for standing out. */
+function Matched({ text, term }: { text: string; term: string }) {
+  const at = term ? text.toLowerCase().indexOf(term.toLowerCase()) : -1
+  if (at < 0) return text
+  const end = at + term.length
+  return (
+    <>
+      {text.slice(0, at)}
+      <mark>{text.slice(at, end)}</mark>
+      {text.slice(end)}
+    </>
   )
 }
