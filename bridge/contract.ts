@@ -153,9 +153,17 @@ export const servedMembers = [
   'retryRecording',
   'onRecordingNavigate',
   'liveMeetingSnapshot',
+  'refreshRecordingAgenda',
   'connectorReturn',
   'onConnectorReturn',
   'downloadFile',
+  'openBrowser',
+  'setBrowserExpanded',
+  'closeBrowser',
+  'onBrowserPreview',
+  'onBrowserTakeover',
+  'onBrowserCollapsed',
+  'onBrowserClosed',
 ] as const satisfies (keyof DesktopBridge)[]
 
 export type ServedDesktopBridge = Partial<DesktopBridge> &

@@ -25,6 +25,10 @@ test('the desktop app runs once, signs in through the browser, and opens its set
   await app.clickMenu(settings)
   await page.getByRole('dialog', { name: 'Settings' }).getByText('mira@example.com').waitFor()
 
+  const tray = async () => (await app.trays())[0]?.menu?.map(({ label }) => label)
+  await expect.poll(tray).toContain('New Meeting')
+  expect(await tray()).not.toContain('Loading calendar…')
+
   const [shown] = await app.windows()
   await page.evaluate(() => document.body.classList.add('still-the-same-page'))
   await app.closeWindow(shown?.id ?? 0)
@@ -34,6 +38,7 @@ test('the desktop app runs once, signs in through the browser, and opens its set
     () => app.openUrl('korvel-bots://open'),
     () => app.secondInstance(['korvel-bots://open']),
     () => app.activate(),
+    () => app.clickTray(['Open Tandelo']),
   ]) {
     await comeBack()
     await expect.poll(() => app.windows()).toMatchObject([{ isVisible: true }])
@@ -41,7 +46,7 @@ test('the desktop app runs once, signs in through the browser, and opens its set
   }
   expect(await page.locator('.still-the-same-page').count()).toBe(1)
 
-  await app.quit()
+  await app.clickTray(['Quit'])
   expect(await app.waitForExit()).toMatchObject({ code: 0 })
 })
 

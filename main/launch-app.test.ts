@@ -7,6 +7,7 @@ import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electr
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { desktopCalls, servedMembers } from '#bridge/contract.ts'
 import { defaultBuildSettings } from '#common/build-settings.ts'
+import { nativeImage, session, systemPreferences, Tray } from '#local/desktop/electron.ts'
 import { launchApp } from './launch-app.ts'
 import type { Electron } from './program.ts'
 import { getLocale, setLocale, t } from './texts.ts'
@@ -73,8 +74,12 @@ async function launch({
     app,
     BrowserWindow: Window,
     ipcMain: { handle: handlers.set.bind(handlers) },
-    Menu: { getApplicationMenu: () => null },
+    Menu: { getApplicationMenu: () => null, buildFromTemplate: () => ({}) },
     shell: { openExternal },
+    session,
+    Tray,
+    nativeImage,
+    systemPreferences,
   } as unknown as Electron
   launchApp(electron, { env, platform, settings: { ...defaultBuildSettings, webAppUrl } })
   await app.whenReady()

@@ -1,5 +1,6 @@
 import { followLanguage } from './app-language.ts'
 import { serveBrowserSignIn } from './browser-sign-in.ts'
+import { registerBrowser } from './cloud-browser/register-browser.ts'
 import { serveConnectorReturn } from './connector-return.ts'
 import { registerDownloads } from './downloads.ts'
 import { registerLoginItemOnce } from './login-item.ts'
@@ -21,6 +22,7 @@ export function startApp(program: Program) {
   messages.answer('config', () => ({ apiUrl: addresses.apiUrl, version: app.getVersion() }))
   messages.answer('open-external', outsideLinks.open)
   serveConnectorReturn(program)
+  registerBrowser(program)
   registerDownloads(program)
   registerMessageNotifications(program)
   const { isQuitting, recordFromWeb } = createRecordingTray(program, { ready: onSession })

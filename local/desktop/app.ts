@@ -25,6 +25,7 @@ class App extends EventEmitter implements MembersOf<Electron.App> {
     appUserModelId: '',
     activationPolicy: '',
     loginItem: { openAtLogin: false } as Electron.Settings,
+    relaunch: undefined as string[] | undefined,
   }
   readonly #appFolder = findAppFolder(options.main)
   readonly #package = JSON.parse(readFileSync(join(this.#appFolder, 'package.json'), 'utf8'))
@@ -129,6 +130,12 @@ class App extends EventEmitter implements MembersOf<Electron.App> {
       this.#releaseLock?.()
       process.exit(code)
     })
+  }
+
+  /** Electron starts the app once more after this process has ended. Here that is only noted. */
+  relaunch({ args = process.argv.slice(1) }: Electron.RelaunchOptions = {}) {
+    this.registered.relaunch = args
+    console.log('The app will start again:', args.join(' '))
   }
 
   requestSingleInstanceLock(additionalData: Record<string, unknown> = {}) {

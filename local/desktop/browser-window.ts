@@ -4,6 +4,7 @@ import { openPage } from './browser.ts'
 import { options as runOptions } from './options.ts'
 import { asElectron, createEvent, type MembersOf, markDestroyed } from './stand-in.ts'
 import { WebContents } from './web-contents.ts'
+import { ContentView } from './web-contents-view.ts'
 import { windows } from './windows.ts'
 
 let lastId = 0
@@ -13,6 +14,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   readonly id = ++lastId
   /** The page itself, for the stand-in's own use: it can still be read when the window is gone. */
   readonly contents: WebContents
+  readonly overlays = new ContentView()
   #title: string
   #bounds: Electron.Rectangle
   #isVisible = false
@@ -68,6 +70,10 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
 
   get webContents() {
     return asElectron<Electron.WebContents>(this.contents)
+  }
+
+  get contentView() {
+    return asElectron<Electron.View>(this.overlays)
   }
 
   loadURL(url: string) {
@@ -179,6 +185,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   setBounds(bounds: Partial<Electron.Rectangle>) {
     this.#bounds = { ...this.#bounds, ...bounds }
     this.#applyBounds()
+    this.emit('resize', createEvent())
   }
 
   /** What the app asked of the window beside its place, by the name of the method. */

@@ -33,6 +33,26 @@ export const controls = {
       .all()
       .find((window) => window.id === id)
       ?.minimize(),
+  resizeWindow: (id: number, width: number, height: number) =>
+    windows
+      .all()
+      .find((window) => window.id === id)
+      ?.setBounds({ width, height }),
+  /** What lies over the pages of the windows. */
+  views: () => allViews().map((view) => ({ bounds: view.getBounds(), isVisible: view.getVisible() })),
+  /** A person presses the mouse over the uppermost view and lets it go, elsewhere if told so. */
+  clickView: (from: { x: number; y: number }, to = from) => {
+    const contents = allViews().at(-1)?.contents
+    contents?.useMouse('mouseDown', from)
+    contents?.useMouse('mouseUp', to)
+  },
+  /** What the page of the uppermost view says to a piece of code. */
+  askView: (code: string) => allViews().at(-1)?.contents.executeJavaScript(code),
+  pressKeyInView: (key: string) => {
+    const event = createEvent()
+    allViews().at(-1)?.contents.emit('before-input-event', event, { type: 'keyDown', key })
+    return event.defaultPrevented
+  },
   menus: () => readMenu(Menu.getApplicationMenu()),
   clickMenu: (path: string[]) => clickMenuItem(Menu.getApplicationMenu(), path),
   trays: () => [...trays].map(({ title, toolTip, menu }) => ({ title, toolTip, menu: readMenu(menu) })),
@@ -50,12 +70,20 @@ export const controls = {
   registered: () => ({ ...app.registered, dock: dockState }),
   /** The system hands the app a link, as macOS does. */
   openUrl: (url: string) => void app.emit('open-url', createEvent(), url),
+  /** The system is about to end, and asks the windows. True when the app wants time. */
+  endSystemSession: () => {
+    const event = createEvent({ reasons: ['shutdown'] })
+    for (const window of windows.all()) window.emit('query-session-end', event)
+    return event.defaultPrevented
+  },
   /** A click on the app's icon in the Dock. */
   activate: () => void app.emit('activate', createEvent(), windows.all().length > 0),
   quit: () => app.quit(),
   /** Ends the app without asking it. */
   exit: () => app.exit(1),
 }
+
+const allViews = () => windows.all().flatMap((window) => window.overlays.views)
 
 export type Controls = typeof controls
 export type ControlRequest = { id: number; name: keyof Controls; args: unknown[] }

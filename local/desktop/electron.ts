@@ -15,6 +15,7 @@ import type { MembersOf } from './stand-in.ts'
 import { desktopCapturer, nativeTheme, powerMonitor, screen, systemPreferences } from './system.ts'
 import { Tray } from './tray.ts'
 import { autoUpdater, net } from './updates.ts'
+import { WebContentsView } from './web-contents-view.ts'
 
 export {
   app,
@@ -35,6 +36,7 @@ export {
   shell,
   systemPreferences,
   Tray,
+  WebContentsView,
 }
 
 export default {

@@ -9,6 +9,8 @@ import { type Session, session } from './session.ts'
 import { asElectron, createEvent, type MembersOf, markDestroyed } from './stand-in.ts'
 
 let lastId = 0
+/** The page that has the keyboard. */
+let focused: WebContents | undefined
 
 type OpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0]
 
@@ -31,6 +33,8 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
   #isOwnNavigation = false
   #isLoading = false
   #isDestroyed = false
+  /** One after the other, as they were made. */
+  #input: Promise<void> = Promise.resolve()
 
   constructor(openPage: () => Promise<Page>, preferences: Electron.WebPreferences = {}) {
     super()
@@ -118,6 +122,52 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
 
   async executeJavaScript(code: string) {
     return (await this.page).evaluate(code)
+  }
+
+  /** Tells of every new title, as Electron does of each page. Only views are asked for it so far. */
+  async tellTitles() {
+    const page = await this.page
+    await page.exposeFunction('tellTitle', (title: string) => {
+      if (!this.#isDestroyed) this.emit('page-title-updated', createEvent(), title, true)
+    })
+    await page.addInitScript(() => {
+      const tell = () =>
+        (window as unknown as { tellTitle: (title: string) => void }).tellTitle(document.title)
+      new MutationObserver(tell).observe(document, { subtree: true, childList: true, characterData: true })
+    })
+  }
+
+  focus() {
+    focused = this
+  }
+
+  isFocused() {
+    return focused === this
+  }
+
+  /** Hands the page a click or a key that the app made up. */
+  sendInputEvent(
+    event: Electron.MouseInputEvent | Electron.MouseWheelInputEvent | Electron.KeyboardInputEvent,
+  ) {
+    if (!('x' in event)) return
+    const { type, x, y } = event
+    this.#input = this.#input.then(async () => {
+      const { mouse } = await this.page
+      await mouse.move(x, y)
+      if (type === 'mouseDown') await mouse.down()
+      if (type === 'mouseUp') await mouse.up()
+    })
+  }
+
+  /** A person uses the mouse over the page. The app sees it first and may keep it. */
+  useMouse(type: 'mouseDown' | 'mouseUp', { x, y }: { x: number; y: number }) {
+    const event = createEvent()
+    this.emit('before-mouse-event', event, { type, x, y, button: 'left' })
+    if (!event.defaultPrevented) this.sendInputEvent({ type, x, y })
+  }
+
+  close() {
+    void this.destroy()
   }
 
   /** Ends the page; called by the window that owns it. */

@@ -10,8 +10,10 @@ export function browserViewerPage({ name, isInteractive }: { name: string; isInt
   html, body { margin: 0; height: 100%; background: #15161a }
   body { display: grid; place-items: center }
   canvas { max-width: 100%; max-height: 100%; outline: 0 }
+  p { position: fixed; right: 12px; bottom: 8px; margin: 0; color: #5d6069; font: 13px system-ui, sans-serif }
 </style>
 <canvas width="1280" height="800" tabindex="0" aria-label="Cloud computer"></canvas>
+<p></p>
 <script>
   const settings = ${settings}
   const canvas = document.querySelector('canvas')
@@ -49,7 +51,8 @@ export function browserViewerPage({ name, isInteractive }: { name: string; isInt
       write('Direct, 1 h 47 min', 400, y + 47, 17, '#5d6069')
       write(price, 1076, y + 48, 22, '#1d1f24', 600)
     })
-    write(isInteractive ? 'You have control' : settings.name + ' is browsing', 96, 640, 17, '#5d6069')
+    // Beside the remote screen, which looks the same for whoever controls it.
+    document.querySelector('p').textContent = isInteractive ? 'You have control' : settings.name + ' is browsing'
     if (pointer) box(pointer.x - 7, pointer.y - 7, 14, 14, 7, '#3b6fe0')
   }
 

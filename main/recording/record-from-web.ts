@@ -7,7 +7,7 @@ import type { Starting } from './start-recording.ts'
 export function createRecordFromWeb(
   { electron: { dialog }, mainWindow }: Pick<Program, 'electron' | 'mainWindow'>,
   { state, controller, navigate, update }: RecordingParts,
-  { starting }: { starting: Starting },
+  { starting, refreshAgenda }: { starting: Starting; refreshAgenda: () => Promise<void> },
 ) {
   async function tellOfOtherAccount() {
     const box = {
@@ -28,6 +28,8 @@ export function createRecordFromWeb(
     if (controller.session.owner !== owner) {
       await tellOfOtherAccount()
     } else if (eventId !== undefined) {
+      // The web app has just changed how the event is recorded.
+      void refreshAgenda()
       navigate({ page: 'meetings' })
     } else if (controller.phase !== 'idle' || state.preparing) update()
     else await starting.start({ owner })

@@ -21,12 +21,14 @@ export function serveRecording(
     live,
     authRequests,
     setSession,
+    refreshAgenda,
   }: {
     starting: Starting
     commands: WidgetCommands
     live: LiveMeetingRequests
     authRequests: RecordingAuthRequests
     setSession: (token: unknown) => Promise<void>
+    refreshAgenda: () => Promise<void>
   },
 ) {
   const { state, controller, update } = parts
@@ -81,6 +83,9 @@ export function serveRecording(
     requirePending(id)
     await controller.retry(id)
     return recordingSnapshot(parts)
+  })
+  messages.answer('recording-refresh', async () => {
+    if (controller.session) await refreshAgenda()
   })
   messages.answer('recording-live-snapshot', (request) => {
     requireSession()

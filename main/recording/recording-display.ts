@@ -5,24 +5,32 @@ import type { MeetingEnd } from './meeting-end.ts'
 import type { RecordingOverlay } from './recording-overlay.ts'
 import type { RecordingParts } from './recording-parts.ts'
 import { recordingSnapshot } from './recording-snapshot.ts'
+import type { TrayIcon } from './tray-icon.ts'
+import { trayCalendarView } from './tray-labels.ts'
+import { type TrayMenuActions, trayMenu } from './tray-menu.ts'
 
 /** Shows the state of recording wherever it can be seen. */
 export function createRecordingDisplay(
-  { messages }: Pick<Program, 'messages'>,
+  program: Program,
   parts: RecordingParts,
   {
+    icon,
+    menuActions,
     overlay,
     notifications,
     meetingEnd,
     updateSnapshot,
   }: {
+    icon: TrayIcon
+    menuActions: TrayMenuActions
     overlay: RecordingOverlay
     notifications: MeetingNotifications
     meetingEnd: MeetingEnd
     updateSnapshot: () => UpdateSnapshot
   },
 ) {
-  const { state, controller, engine, navigate } = parts
+  const { messages } = program
+  const { state, clock, controller, engine, navigate } = parts
   let liveSignal = ''
 
   const pushState = () => messages.push('recording-state', recordingSnapshot(parts))
@@ -51,6 +59,9 @@ export function createRecordingDisplay(
       if (state.quitting) return
       dropOutdated()
       tellOfPending()
+      const events = controller.session ? state.agenda.items : []
+      const { title, tooltip } = trayCalendarView(events, clock.now())
+      icon.show({ phase: controller.phase, title, tooltip, menu: trayMenu(program, parts, menuActions) })
       overlay.update()
       pushState()
       messages.push('desktop-update-state', updateSnapshot())

@@ -21,10 +21,13 @@ import { recordingSnapshot } from './recording-snapshot.ts'
 import { createRecordingState } from './recording-state.ts'
 import { createSessionHandover } from './session-handover.ts'
 import { createStart } from './start-recording.ts'
+import { createAgendaRefresh } from './tray-agenda.ts'
+import { createTrayIcon } from './tray-icon.ts'
 import { createWidgetCommands } from './widget-commands.ts'
 
 /** How often the minutes until the next meeting are counted anew. */
 const updateInterval = 15_000
+const agendaInterval = 5 * 60_000
 
 /**
  * Puts desktop recording together: the engine of this system, the tray's icon, the overlay, and what the page asks.
@@ -36,6 +39,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
   const { apiUrl } = addresses
   const clock = systemClock
   const state = createRecordingState()
+  const icon = createTrayIcon(program, clock)
 
   const authRequests = new RecordingAuthRequests(
     (request) => messages.push('recording-auth-request', request),
@@ -80,7 +84,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     engine,
     clock,
     changed: update,
-    saved: () => {},
+    saved: () => void refreshAgenda(),
     onLimit() {
       parts.detection.detector.cancel()
       state.automatic = false
@@ -121,7 +125,11 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
   // Before the quit is held: whether the app stays open for want of an installer is the updater's to say.
   const updater = createUpdater(update, program)
   const isRecording = () => state.preparing || controller.phase !== 'idle' || controller.active !== null
+  const refreshAgenda = createAgendaRefresh(parts, notifications)
+  icon.onPress(() => void refreshAgenda())
   const display = createRecordingDisplay(program, parts, {
+    icon,
+    menuActions: { run: commands.run, start: () => starting.start(), updater },
     overlay,
     notifications,
     meetingEnd,
@@ -134,6 +142,9 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
   const endings = [
     subscribeLocale(update),
     clock.every(updateInterval, update),
+    clock.every(agendaInterval, () => void refreshAgenda()),
+    () => state.agendaRequest?.abort(),
+    icon.destroy,
     equipment.watchMeetings(parts),
     meetingEnd.clearPrompt,
     meetingEnd.dropSignpost,
@@ -159,13 +170,17 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     setSession: createSessionHandover(parts, {
       fetch,
       switchOwner: (owner) => notifications.setOwner(owner),
-      ready,
+      ready() {
+        void refreshAgenda()
+        ready()
+      },
     }),
+    refreshAgenda,
   })
   update()
 
   return {
     isQuitting: () => quit.isQuitting() || updater.isRestarting(),
-    recordFromWeb: createRecordFromWeb(program, parts, { starting }),
+    recordFromWeb: createRecordFromWeb(program, parts, { starting, refreshAgenda }),
   }
 }
