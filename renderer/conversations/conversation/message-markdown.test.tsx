@@ -35,3 +35,10 @@ test.each([
   const { place } = mount(<MessageMarkdown content={content} />)
   expect(place.querySelector('p')?.innerHTML).toBe(html)
 })
+
+test('lines end where they were ended, save in code', () => {
+  const { place } = mount(<MessageMarkdown content={'Dear **Mira\nLindqvist**,\nhello\n\n```\na\nb\n```'} />)
+  const lines = 'Dear <strong>Mira<br>\nLindqvist</strong>,<br>\nhello'
+  expect(place.querySelector('p')?.innerHTML).toBe(lines)
+  expect(place.querySelector('pre')?.textContent).toBe('a\nb\n')
+})
