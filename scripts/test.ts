@@ -31,8 +31,10 @@ await Promise.all([
   check('build', 'node scripts/build.ts').then(() =>
     Promise.all([
       checkTests('page tests', 'page'),
-      // One after the other: together they take as long as the page tests, and all three at once starve.
-      checkTests('unit tests', 'node').then(() => checkTests('whole-program tests', 'whole')),
+      // One after the other: together they take as long as the page tests, and all at once starve.
+      checkTests('unit tests', 'node')
+        .then(() => checkTests('whole-program tests', 'whole'))
+        .then(() => check('package', 'node scripts/package.ts --check')),
     ]),
   ),
 ])
