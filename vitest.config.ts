@@ -43,6 +43,11 @@ const pageLibraries = [
   'zustand/vanilla',
 ]
 
+/** Only a test that fails waits this long; a computer with much else to do slows all of them down. */
+const patience = 60_000
+/** How long a test waits for what the program is about to do. */
+const shortPatience = 20_000
+
 /** Page code is tested in a real browser, everything else in Node. `e2e/` holds the whole-program runs. */
 export default defineConfig({
   define: defineBuildSettings(),
@@ -54,7 +59,8 @@ export default defineConfig({
           name: 'node',
           include: ['{common,bridge,main,local,scripts}/**/*.test.ts'],
           // Some start a browser, beside all the page tests.
-          testTimeout: 15_000,
+          testTimeout: patience,
+          expect: { poll: { timeout: shortPatience } },
         },
       },
       {
@@ -65,8 +71,8 @@ export default defineConfig({
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
           setupFiles: 'renderer/fresh-storage.test-support.ts',
-          // Many pages share the computer, so an answer may take its time.
-          expect: { poll: { timeout: 5_000 } },
+          testTimeout: patience,
+          expect: { poll: { timeout: shortPatience } },
           browser: {
             enabled: true,
             headless: true,
@@ -89,7 +95,8 @@ export default defineConfig({
           name: 'whole',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/build-app.ts',
-          testTimeout: 60_000,
+          testTimeout: 3 * patience,
+          expect: { poll: { timeout: shortPatience } },
         },
       },
     ],

@@ -86,7 +86,7 @@ test('what is written offline goes out by itself, and only what may have arrived
   }
   await page.context().setOffline(false)
   const arrived = () => offline.map((text) => posts(service.requests(), text).map(({ status }) => status))
-  await expect.poll(arrived, { timeout: 10_000 }).toEqual([[200], [200]])
+  await expect.poll(arrived).toEqual([[200], [200]])
   expect(await transcript.getByRole('alert').count()).toBe(0)
 
   // The page can't know how far a request came that the network cut.
@@ -97,7 +97,7 @@ test('what is written offline goes out by itself, and only what may have arrived
   await transcript.getByRole('alert').getByText(unconfirmed).waitFor()
   await transcript.getByRole('button', { name: 'Retry send' }).click()
   const tries = () => posts(service.requests(), 'Still there?').map(({ status }) => status)
-  await expect.poll(tries, { timeout: 10_000 }).toEqual([undefined, 200])
+  await expect.poll(tries).toEqual([undefined, 200])
   await transcript.getByRole('alert').waitFor({ state: 'detached' })
   expect(await transcript.getByRole('article').filter({ hasText: 'Still there?' }).count()).toBe(1)
 })
@@ -126,7 +126,7 @@ test('a message with files to three bots reaches all three', async () => {
         return [name, ...(message?.data.attachments ?? []).map((sent) => sent.name)]
       })
       .sort()
-  await expect.poll(arrived, { timeout: 10_000 }).toEqual([
+  await expect.poll(arrived).toEqual([
     ['Otto', 'One.txt', 'Two.txt'],
     ['Penny', 'One.txt', 'Two.txt'],
     ['Wren', 'One.txt', 'Two.txt'],
@@ -149,7 +149,7 @@ test('two tabs deliver a message once, and tell of the answer with one notice an
   await first.keyboard.press('Enter')
   const notices = (tab: Page) =>
     tab.getByRole('region', { name: /^Notifications/ }).getByText('Happy to help')
-  await expect.poll(() => sumOf(tabs, (tab) => notices(tab).count()), { timeout: 10_000 }).toBe(1)
+  await expect.poll(() => sumOf(tabs, (tab) => notices(tab).count())).toBe(1)
   // The other tab has heard of the answer, too, and would tell of it in this time.
   await first.waitForTimeout(1_000)
   expect(await sumOf(tabs, (tab) => notices(tab).count())).toBe(1)

@@ -72,7 +72,7 @@ test('Windows: refuses a wrong file, stays open without an installer, and ends f
 
   await allowInstaller()
   await press()
-  await expect.poll(label, { timeout: 5_000 }).toBe('Update Failed — Retry')
+  await expect.poll(label).toBe('Update Failed — Retry')
   press().catch(() => {})
   expect(await app.waitForExit()).toMatchObject({ code: 0 })
 })

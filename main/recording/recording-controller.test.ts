@@ -1,6 +1,6 @@
 import { access, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { ben, hold, mira, pretendRecording } from './pretended-recording.test-support.ts'
 import type { RemoteRemoval } from './recording-controller.ts'
 
@@ -110,10 +110,8 @@ test.each([
     const recorder = await pretendRecording()
     await recorder.controller.start('Call', 'call', true)
     await end(recorder)
-    await vi.waitFor(async () => {
-      expect(await recorder.kept()).toHaveLength(pending.length)
-      expect(recorder.controller.pending).toMatchObject(pending)
-    })
+    await expect.poll(recorder.kept).toHaveLength(pending.length)
+    await expect.poll(() => recorder.controller.pending).toMatchObject(pending)
     expect(recorder.controller).toMatchObject({ phase: 'idle', active: null, provisional: false })
     expect(recorder.upload).not.toHaveBeenCalled()
   },
@@ -149,7 +147,7 @@ test('a late complaint of the engine disturbs neither the upload nor the next st
   const uploading = hold(engine, 'upload')
   await controller.start()
   const stopped = controller.stop()
-  await vi.waitFor(() => expect(controller.phase).toBe('uploading'))
+  await expect.poll(() => controller.phase).toBe('uploading')
   controller.interrupted(new Error('Recording stopped unexpectedly; local files retained.'))
   expect(controller.phase).toBe('uploading')
   uploading.resolve()
@@ -168,7 +166,7 @@ test('after four hours a recording is stopped and kept, and five minutes before 
   clock.pass(1000)
   expect(controller.limitWarning).toContain('four-hour limit')
   clock.pass(5 * minute)
-  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(1))
+  await expect.poll(() => upload).toHaveBeenCalledTimes(1)
   expect(onLimit).toHaveBeenCalledTimes(1)
   expect(controller.limitWarning).toBe('')
 })
@@ -185,7 +183,7 @@ test('what failed for want of a session is sent when its owner signs in again', 
   await controller.setSession(null)
   expect(controller.pending).toEqual([])
   await controller.setSession(mira)
-  await vi.waitFor(() => expect(controller.pending).toEqual([]))
+  await expect.poll(() => controller.pending).toEqual([])
   expect(upload).toHaveBeenCalledTimes(4)
 })
 
@@ -243,7 +241,7 @@ test('the app ends only when a running upload has', async () => {
   const ended = controller.shutdown().then(() => {
     hasEnded = true
   })
-  await vi.waitFor(() => expect(controller.phase).toBe('uploading'))
+  await expect.poll(() => controller.phase).toBe('uploading')
   expect(hasEnded).toBe(false)
   uploading.resolve()
   await ended

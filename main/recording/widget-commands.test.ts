@@ -37,7 +37,7 @@ test('the end of a meeting stops its recording six seconds after the question is
   meetingEnd.promptIsShown(snapshot().endPromptId ?? '')
   expect(snapshot()).toMatchObject({ endPrompt: true, endDeadline: clock.now() + 6_000 })
   clock.pass(6_000)
-  await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(1))
+  await expect.poll(() => upload).toHaveBeenCalledTimes(1)
   expect(snapshot()).toMatchObject({ notesGenerating: true, title: 'Budget', endPrompt: false })
   clock.pass(2_000)
   expect(snapshot().notesGenerating).toBe(false)

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
@@ -44,19 +44,19 @@ it('follows the newest message, holds its place under older ones and opens again
   expect(latest()).toMatchObject({ messages: [], initialLoading: true })
 
   await latest().refresh()
-  await vi.waitFor(() => expect(latest().messages).toHaveLength(50))
+  await expect.poll(() => latest().messages).toHaveLength(50)
   const transcript = place.firstElementChild as HTMLElement
   expect(transcript.scrollTop).toBe(50 * 40 - 300)
   expect(latest()).toMatchObject({ initialLoading: false, showScrollToBottom: false })
 
   const first = document.getElementById(latest().messages[0]?.id ?? '') as HTMLElement
   transcript.scrollTop = 150
-  await vi.waitFor(() => expect(latest().messages).toHaveLength(100))
+  await expect.poll(() => latest().messages).toHaveLength(100)
   expect(first.getBoundingClientRect().top - transcript.getBoundingClientRect().top).toBe(-150)
   expect(latest().showScrollToBottom).toBe(true)
   const beforeGliding = renders.length
   latest().scrollToBottom(true)
-  await vi.waitFor(() => expect(transcript.scrollTop).toBe(100 * 40 - 300))
+  await expect.poll(() => transcript.scrollTop).toBe(100 * 40 - 300)
   const whileGliding = renders.slice(beforeGliding).map(({ showScrollToBottom }) => showScrollToBottom)
   expect(new Set(whileGliding)).toEqual(new Set([false]))
 

@@ -48,7 +48,7 @@ test('leads the tab opened by the click to the page that the service answers', a
   await connecting
   expect(api).toHaveBeenCalledWith('/plugins/googlecalendar-meetings/connect', 'POST', { bot_id: 'b1' })
   await openExternal(url)
-  await vi.waitFor(() => expect(tab.location.href).toBe(url))
+  await expect.poll(() => tab.location.href).toBe(url)
   expect(open).toHaveBeenCalledOnce()
   tab.close()
 

@@ -29,17 +29,17 @@ it('shows what is known in the first frame, and what the service says after it',
   const { render, unmount } = mount(first.view(null, async () => ['never read']))
   expect(first.shown()).toMatchObject({ error: '', loading: false })
   render(first.view('files', async () => ['a']))
-  await vi.waitFor(() => expect(first.shown()).toMatchObject({ data: ['a'], loading: false }))
+  await expect.poll(() => first.shown()).toMatchObject({ data: ['a'], loading: false })
   unmount()
 
   const again = setUp()
   let files = ['a', 'b']
   mount(again.view('files', async () => files))
   expect(again.renders[0]).toMatchObject({ data: ['a'], loading: false })
-  await vi.waitFor(() => expect(again.shown()?.data).toEqual(['a', 'b']))
+  await expect.poll(() => again.shown()?.data).toEqual(['a', 'b'])
   files = ['c']
   await again.shown()?.refresh()
-  await vi.waitFor(() => expect(again.shown()?.data).toEqual(['c']))
+  await expect.poll(() => again.shown()?.data).toEqual(['c'])
 })
 
 it('never reads one key for another', async () => {
@@ -49,23 +49,23 @@ it('never reads one key for another', async () => {
   const { render } = mount(view('first', loadFirst))
   updateLibrary(libraryResource<string[]>('first', loadFirst), (files) => files)
   render(view('second', async () => ['second']))
-  await vi.waitFor(() => expect(shown()?.data).toEqual(['second']))
+  await expect.poll(() => shown()?.data).toEqual(['second'])
   answer.resolve(['first'])
   // The first answer was outdated, so its key is read once more.
-  await vi.waitFor(() => expect(loadFirst).toHaveBeenCalledTimes(2))
+  await expect.poll(() => loadFirst).toHaveBeenCalledTimes(2)
   render(view('first', loadFirst))
-  await vi.waitFor(() => expect(shown()?.data).toEqual(['first']))
+  await expect.poll(() => shown()?.data).toEqual(['first'])
 })
 
 it('reads again after its owner was cleared', async () => {
   const { shown, view } = setUp()
   const load = vi.fn(async () => ['a'])
   const { render } = mount(view('cleared', load))
-  await vi.waitFor(() => expect(shown()?.data).toEqual(['a']))
+  await expect.poll(() => shown()?.data).toEqual(['a'])
   await clearLibraryOwner(`${apiBase()}:${owner}:`)
   render(view('cleared', load))
   expect(shown()?.data).toBeUndefined()
-  await vi.waitFor(() => expect(shown()?.data).toEqual(['a']))
+  await expect.poll(() => shown()?.data).toEqual(['a'])
 })
 
 it.each([

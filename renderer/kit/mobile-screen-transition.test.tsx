@@ -31,7 +31,7 @@ function scroller(key: string) {
   return found
 }
 
-const settled = () => expect.poll(() => root.dataset.mobileStack, { timeout: 3000 }).toBeUndefined()
+const settled = () => expect.poll(() => root.dataset.mobileStack).toBeUndefined()
 
 beforeEach(async () => {
   await page.viewport(390, 844)

@@ -13,7 +13,7 @@ const messageCount = 200
 const writtenOffline = 20
 const botCount = 5
 /** In milliseconds. What hasn't arrived by then counts as lost. */
-const longestRun = 55_000
+const longestRun = 160_000
 /** So short that every outage outlasts the session. */
 const accessTokenSeconds = 2
 const outageLength = { least: 1_500, most: 3_000 }

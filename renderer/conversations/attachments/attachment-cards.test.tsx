@@ -49,9 +49,7 @@ test('a stored picture shows a small copy, made once, and is stepped through wit
   const { unmount } = mount(<AttachmentCards chat items={[picture as Attachment, photo]} />)
   const first = button(new RegExp(`^${picture?.name.slice(0, 5)}`))
   // The first try fails; the card repeats it by itself.
-  await expect
-    .poll(() => first.element().querySelector('img')?.src, { timeout: 5000 })
-    .toContain('data:image/webp')
+  await expect.poll(() => first.element().querySelector('img')?.src).toContain('data:image/webp')
   unmount()
   const asked = (await session.service.requests()).length
   mount(<AttachmentCards chat items={[picture as Attachment, photo]} />)
@@ -107,9 +105,9 @@ test('a markdown file is edited where it is read; each save names the text that 
         ...(body as { content: string; expected_content: string }),
         status,
       }))
-  await expect.poll(saves, { timeout: 5000 }).toHaveLength(1)
+  await expect.poll(saves).toHaveLength(1)
   await userEvent.keyboard(' Second.')
-  await expect.poll(saves, { timeout: 5000 }).toHaveLength(2)
+  await expect.poll(saves).toHaveLength(2)
   const [first, second] = await saves()
   expect(second).toMatchObject({ status: 200, expected_content: first?.content })
   expect(second?.content).toContain('First. Second.')

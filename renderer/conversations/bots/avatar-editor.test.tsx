@@ -98,7 +98,7 @@ describe('on a wide screen', () => {
         carry((data) => data.items.add(picture)),
       ),
     )
-    await vi.waitFor(() => expect(onChanged).toHaveBeenCalledOnce())
+    await expect.poll(() => onChanged).toHaveBeenCalledOnce()
     expect(await storedPicture()).toMatch(/^data:image\/png/)
     await expect.poll(() => document.querySelector('.panel')).toBeNull()
 
@@ -108,7 +108,7 @@ describe('on a wide screen', () => {
       .getByRole('group', { name: 'Upload avatar image' })
       .element()
       .dispatchEvent(new DragEvent('drop', drop))
-    await vi.waitFor(() => expect(onChanged).toHaveBeenCalledTimes(2))
+    await expect.poll(() => onChanged).toHaveBeenCalledTimes(2)
     expect(outside).toHaveBeenCalledOnce()
     for (const type of ['paste', 'drop']) window.removeEventListener(type, outside)
   })
@@ -146,7 +146,7 @@ describe('on the phone', () => {
     await ask()
     await expect.element(page.getByRole('alert')).toBeVisible()
     await userEvent.click(page.getByRole('button', { name: 'Generate', exact: true }))
-    await vi.waitFor(() => expect(onSent).toHaveBeenCalledWith(true))
+    await expect.poll(() => onSent).toHaveBeenCalledWith(true)
     const [first, second] = await sent()
     expect(first?.content).toBe('Generate profile picture: a fox')
     expect(second?.request_id).toBe(first?.request_id)
@@ -158,18 +158,18 @@ describe('on the phone', () => {
     await service.next('POST /bots/:bot/messages', { hold: true })
     const before = (await sent()).length
     await ask()
-    await vi.waitFor(async () => expect(await sent()).toHaveLength(before + 1))
+    await expect.poll(() => sent()).toHaveLength(before + 1)
     await userEvent.keyboard('{Escape}')
     expect(document.querySelector('[role="dialog"]')).toBeNull()
     await service.release()
-    await vi.waitFor(() => expect(onSent).toHaveBeenCalledWith(false))
+    await expect.poll(() => onSent).toHaveBeenCalledWith(false)
   })
 
   test('the new picture shows until the bot brings it', async () => {
     const { render } = mount(<MobileAvatarEditor bot={bot} onChanged={onChanged} onSent={onSent} />)
     const shown = () => document.querySelector('.edit-avatar img')?.getAttribute('src')
     await userEvent.upload(page.getByLabelText('Select avatar image'), await flag())
-    await vi.waitFor(() => expect(onChanged).toHaveBeenCalledOnce())
+    await expect.poll(() => onChanged).toHaveBeenCalledOnce()
     expect(shown()).toBe(await storedPicture())
     render(<MobileAvatarEditor bot={{ ...bot, avatar: 'data:,new' }} onChanged={onChanged} onSent={onSent} />)
     expect(shown()).toBe('data:,new')

@@ -78,7 +78,7 @@ test('pins and marks only what the service accepted', async () => {
   await showList([makeBot('Ann'), makeBot('Bea')])
   await service.next('PATCH /bots/:bot', { status: 403 })
   await choose('Bea', 'Pin')
-  await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce())
+  await expect.poll(() => onError).toHaveBeenCalledOnce()
   expect(names()).toEqual(['Ann', 'Bea'])
 
   await choose('Bea', 'Pin')
@@ -119,7 +119,7 @@ describe('deleting', () => {
     await confirm('Bea')
     await expect.poll(names).toEqual(['Cy', 'Ann'])
     expect(onSelect.mock.calls).toEqual([[idOf('Cy')]])
-    await vi.waitFor(async () => expect(await api<Bot[]>('/bots')).toHaveLength(2))
+    await expect.poll(() => api<Bot[]>('/bots')).toHaveLength(2)
     expect(onError).not.toHaveBeenCalled()
   })
 
@@ -131,7 +131,7 @@ describe('deleting', () => {
     await service.next('DELETE /bots/:bot', { status: 403, body: { detail: 'Not yours' } })
     for (const request of alsoFailing) await service.next(request, { status: 503 })
     await confirm('Ann')
-    await vi.waitFor(() => expect(onError).toHaveBeenCalledWith(expect.objectContaining({ message: reason })))
+    await expect.poll(() => onError).toHaveBeenCalledWith(expect.objectContaining({ message: reason }))
     await expect.poll(names).toEqual(['Ann', 'Bea'])
   })
 })

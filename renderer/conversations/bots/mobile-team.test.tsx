@@ -45,7 +45,7 @@ test('a pin shows at once and goes back when the service refuses', async () => {
   const markAgain = page.getByRole('button', { name: 'Mark as Unread Bea' })
   expect(markAgain.element()).toHaveProperty('disabled', true)
 
-  await vi.waitFor(async () => expect((await service.requests()).at(-1)?.method).toBe('PATCH'))
+  await expect.poll(async () => (await service.requests()).at(-1)?.method).toBe('PATCH')
   await service.release()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Not yours')
   expect(names()).toEqual(['Ann', 'Bea'])
@@ -55,7 +55,7 @@ test('a pin shows at once and goes back when the service refuses', async () => {
 
   await choose('Bea', 'Pin')
   await expect.element(page.getByLabelText('Pinned')).toBeVisible()
-  await vi.waitFor(() => expect(markAgain.element()).toHaveProperty('disabled', false))
+  await expect.poll(() => markAgain.element()).toHaveProperty('disabled', false)
   expect(names()).toEqual(['Bea', 'Ann'])
 })
 
@@ -73,7 +73,7 @@ test('a bot leaves the list once its deletion is confirmed, also when the answer
   await service.next('DELETE /bots/:bot', { drop: 'answer' })
   await confirm()
   await expect.element(page.getByText('Create a bot to start a conversation.')).toBeVisible()
-  await vi.waitFor(async () => expect(await api('/bots')).toEqual([]))
+  await expect.poll(() => api('/bots')).toEqual([])
   expect(onError).toHaveBeenCalledOnce()
 })
 

@@ -57,7 +57,7 @@ test('a repeated creation keeps its id while the name stays', async () => {
   onCreate.mockResolvedValue(makeBot('New Bot'))
   await userEvent.clear(page.getByRole('combobox'))
   await userEvent.keyboard('{Enter}')
-  await vi.waitFor(() => expect(onSelect).toHaveBeenCalledWith(idOf('New Bot'), ''))
+  await expect.poll(() => onSelect).toHaveBeenCalledWith(idOf('New Bot'), '')
   expect(onCreate.mock.lastCall?.[1]).toBe('New Bot')
 })
 
@@ -67,5 +67,5 @@ test('takes along what is written while the bot is being made', async () => {
   await userEvent.keyboard('{Enter}')
   await userEvent.fill(page.getByLabelText('Message Bot'), 'Hello')
   created.resolve(makeBot('New Bot'))
-  await vi.waitFor(() => expect(onSelect).toHaveBeenCalledWith(idOf('New Bot'), 'Hello'))
+  await expect.poll(() => onSelect).toHaveBeenCalledWith(idOf('New Bot'), 'Hello')
 })

@@ -52,7 +52,7 @@ it('shows a notice once and chimes once, whichever tabs hear of it', async () =>
   const back = openTab('one')
   await front.setSounds(true)
   expect(front.chime).toHaveBeenCalledOnce()
-  await vi.waitFor(() => expect(front.state().initialized).toBe(true))
+  await expect.poll(() => front.state().initialized).toBe(true)
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2_000)
   onTestFinished(() => void vi.restoreAllMocks())
 
@@ -78,17 +78,17 @@ it('calls nobody to what another tab shows, or to what was opened since', async 
   const pending = ({ key }: WebNotice) => front.state().receipts[key]?.pending
   expect([read, unread].map(pending)).toEqual([false, true])
   front.setBot('other')
-  await vi.waitFor(() => expect(pending(unread)).toBe(false))
+  await expect.poll(() => pending(unread)).toBe(false)
 })
 
 it('passes over the meetings of before the first visit, and failed ones', async () => {
   const item = (id: string, revision = 1, kind = 'ready') => ({ id, revision, kind, title: id })
   const items = [item('old')]
   const { show, state } = openTab('three', { inFront: true, items })
-  await vi.waitFor(() => expect(state().initialized).toBe(true))
+  await expect.poll(() => state().initialized).toBe(true)
   items.push(item('old', 2), item('new'), item('broken', 1, 'failed'))
   publishEvent({ user_id: 'three', event_type: 'recordings', operation: 'INSERT' } as ThreadEvent)
-  await vi.waitFor(() => expect(show).toHaveBeenCalledTimes(2))
+  await expect.poll(() => show).toHaveBeenCalledTimes(2)
   expect(show.mock.calls.map(([{ key }]) => key)).toEqual(['meeting:old:2', 'meeting:new:1'])
   expect(Object.keys(state().receipts)).toHaveLength(3)
 })

@@ -52,7 +52,7 @@ it('shows a bot at work from the message to the answer, then its worker, and not
   expect(states.at(-1)).toMatchObject({ isLoading: false, finished: false, mainBusy: false, messages: [] })
 
   const { run_id } = await send(bot, 'Please research project tools')
-  await vi.waitFor(() => expect(states.at(-1)?.activity).toBe('Reading six articles'), 5_000)
+  await expect.poll(() => states.at(-1)?.activity).toBe('Reading six articles')
   expect(shown(states.map(({ activity }) => activity)).filter(Boolean)).toEqual([
     'Planning the research',
     'Searching the web',
@@ -78,13 +78,13 @@ it('delivers a message whose conversation was left, and beside a run that goes o
   const bot = bots[2]?.id ?? ''
   const { states, unmount } = open(bot)
   await send(bot, 'Write a long report')
-  await vi.waitFor(() => expect(states.at(-1)?.activity).toBe('Reading your latest meetings'))
+  await expect.poll(() => states.at(-1)?.activity).toBe('Reading your latest meetings')
 
   await service.next('POST /messages', { hold: true })
   const answer = send(bot, 'Rather book a train')
   const isPosted = async () =>
     (await service.requests()).some(({ path, status }) => path.endsWith(`${bot}/messages`) && !status)
-  await vi.waitFor(async () => expect(await isPosted()).toBe(true))
+  await expect.poll(() => isPosted()).toBe(true)
   unmount()
   await service.release()
   await expect(answer).resolves.toMatchObject({ accepted: true } satisfies Partial<AcceptedChat>)

@@ -97,7 +97,7 @@ it('records the sessions of tracked users, without passwords and local addresses
   reporter.setUser(ada)
   // Sessions are sent once their user does something.
   await userEvent.click(document.querySelector('input') as HTMLElement)
-  await vi.waitFor(() => expect(sent.some(({ event }) => event === '$snapshot')).toBe(true), 10_000)
+  await expect.poll(() => sent.some(({ event }) => event === '$snapshot')).toBe(true)
   const recorded = JSON.stringify(sent.map(({ properties }) => properties.$snapshot_data))
   expect(recorded).toContain('https://app.example.com/desktop-assets/logo%201.png')
   expect(recorded).toContain('a note')

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import { mount } from '../../mount.test-support.ts'
 import { signInPage } from '../../signed-in-page.test-support.ts'
@@ -39,12 +39,12 @@ it('marks a bot from the moment it takes a message until it has answered', async
 
   const body = { content: 'Hello', mode: 'interrupt', request_id: crypto.randomUUID(), attachments: [] }
   await submitChat(owner, bot, body, chatTransport)
-  await vi.waitFor(() => expect(seen).toContain(bot))
-  await vi.waitFor(() => expect(seen.at(-1)).toBe(''))
+  await expect.poll(() => seen).toContain(bot)
+  await expect.poll(() => seen.at(-1)).toBe('')
   expect(place.textContent).toBe('')
   const requested = async (path: RegExp) =>
     (await service.requests()).filter((request) => path.test(request.path)).length
   expect(await requested(/^\/v2\/activity\/threads\/[^/]+\/stream$/)).toBe(1)
   // The list is read at the start, and once more because a thread went idle.
-  await vi.waitFor(async () => expect(await requested(/^\/v2\/activity\/threads$/)).toBe(2))
+  await expect.poll(() => requested(/^\/v2\/activity\/threads$/)).toBe(2)
 })

@@ -22,7 +22,7 @@ it('tells only states of its own thread', async () => {
   ]
   const text = [busy, ...foreign, idle].map((state) => `event: values\ndata: ${JSON.stringify(state)}\n\n`)
   const { fetch, changed } = follow(async () => new Response(text.join('')))
-  await vi.waitFor(() => expect(changed.mock.calls).toEqual([[busy], [idle]]))
+  await expect.poll(() => changed.mock.calls).toEqual([[busy], [idle]])
   expect(fetch.mock.lastCall?.[0]).toBe('https://runtime/v2/activity/threads/a/stream')
 })
 

@@ -93,7 +93,7 @@ it('shows a conversation from memory at once, and from the device after a reload
   const reloaded = open('a')
   const refreshed = reloaded.refresh()
   expect(reloaded.store.getState().isReady).toBe(false)
-  await vi.waitFor(() => expect(shown(reloaded)).toEqual([50, 99, true]))
+  await expect.poll(() => shown(reloaded)).toEqual([50, 99, true])
   expect(answers).toHaveLength(1)
   await read(refreshed, page(51, 100))
   expect(shown(reloaded)).toEqual([50, 100, true])

@@ -224,7 +224,7 @@ test('acts for who signed in in another tab at once', async () => {
   const otherTab = new BroadcastChannel(storageKey)
   otherTab.postMessage({ event: 'SIGNED_IN', session })
   otherTab.close()
-  await vi.waitFor(() => expect(told).toHaveBeenLastCalledWith(session))
+  await expect.poll(() => told).toHaveBeenLastCalledWith(session)
   await requestApi('/bots')
   expect(requests.at(-1)?.headers.get('Authorization')).toBe('Bearer token-ben')
 })

@@ -20,7 +20,7 @@ async function connect() {
   const disconnect = connectEvents(client, session)
   onTestFinished(disconnect)
   // The channel joined.
-  await vi.waitFor(() => expect(heard).toEqual([null]), 5_000)
+  await expect.poll(() => heard).toEqual([null])
   const rowArrives = listening.mock.lastCall?.[2] as (change: { new: Partial<ThreadEvent> }) => void
   listening.mockRestore()
   heard.length = 0
@@ -31,12 +31,12 @@ it('hears of changes, and has everything read again after an interruption', asyn
   const { service, heard } = await connect()
   const change = await service.announce('ada@example.com', { type: 'meetings', entity: 'standup' })
   await service.announce('ben@example.com', { type: 'meetings', entity: 'secret' })
-  await vi.waitFor(() => expect(heard).toEqual([change]))
+  await expect.poll(() => heard).toEqual([change])
 
   await service.disconnect()
-  await vi.waitFor(() => expect(heard).toEqual([change, null]), 5_000)
+  await expect.poll(() => heard).toEqual([change, null])
   const next = await service.announce('ada@example.com', { type: 'meetings', entity: 'retro' })
-  await vi.waitFor(() => expect(heard).toEqual([change, null, next]))
+  await expect.poll(() => heard).toEqual([change, null, next])
 })
 
 it('drops repeated rows, rows of others and rows after the end', async () => {
@@ -65,9 +65,9 @@ it('recovers once when the page comes back, and connects again if it must', asyn
   expect(realtime.isConnected()).toBe(false)
   for (const trigger of ['focus', 'online', 'focus']) dispatchEvent(new Event(trigger))
   document.dispatchEvent(new Event('visibilitychange'))
-  await vi.waitFor(() => expect(realtime.isConnected()).toBe(true))
+  await expect.poll(() => realtime.isConnected()).toBe(true)
   // One for the recovery, one for the channel that joined again.
-  await vi.waitFor(() => expect(heard).toEqual([null, null]))
+  await expect.poll(() => heard).toEqual([null, null])
 
   dispatchEvent(new Event('focus'))
   disconnect()

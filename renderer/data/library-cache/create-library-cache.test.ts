@@ -44,7 +44,7 @@ it('asks once for all views of a key, and shows the last known value first on th
 
   const next = setUp(first.database)
   next.open('a')
-  await vi.waitFor(() => expect(next.peek('a')).toEqual({ data: rows('xy'), error: '', loading: false }))
+  await expect.poll(() => next.peek('a')).toEqual({ data: rows('xy'), error: '', loading: false })
   expect(next.load).toHaveBeenCalledOnce()
   await next.answer(rows('z'))
   expect(next.peek('a').data).toEqual(rows('z'))
@@ -52,8 +52,8 @@ it('asks once for all views of a key, and shows the last known value first on th
   const content = setUp(first.database)
   content.open('a', true)
   content.open('b', true)
-  await vi.waitFor(() => expect(content.peek('a').data).toEqual(rows('z')))
-  await vi.waitFor(() => expect(content.load).toHaveBeenCalledOnce())
+  await expect.poll(() => content.peek('a').data).toEqual(rows('z'))
+  await expect.poll(() => content.load).toHaveBeenCalledOnce()
   await content.answer(rows('b'))
   expect(content.peek('b').data).toEqual(rows('b'))
 })
@@ -69,7 +69,7 @@ it('never shows a stored value over a newer one', async () => {
   const late = Promise.withResolvers<typeof record>()
   const cache = createLibraryCache({ records: { ...records, get: () => late.promise } })
   cache.open('a', { load: async () => rows('new'), cacheFirst: false, changed() {} })
-  await vi.waitFor(() => expect(cache.peek('a').data).toEqual(rows('new')))
+  await expect.poll(() => cache.peek('a').data).toEqual(rows('new'))
   late.resolve(record)
   await late.promise
   expect(cache.peek('a').data).toEqual(rows('new'))

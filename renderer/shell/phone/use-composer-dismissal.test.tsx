@@ -44,7 +44,7 @@ test('a tap beside the library’s composer closes it and does nothing else', as
 
   await touch.press(onList)
   await touch.lift()
-  await vi.waitFor(() => expect(openMeeting).toHaveBeenCalledOnce())
+  await expect.poll(() => openMeeting).toHaveBeenCalledOnce()
 })
 
 test.each([
@@ -62,7 +62,7 @@ test('in a chat a tap closes the keyboard, and counts as usual without one', asy
   app().go({ section: 'bots' })
   await touch.press(onList)
   await touch.lift()
-  await vi.waitFor(() => expect(openMeeting).toHaveBeenCalledOnce())
+  await expect.poll(() => openMeeting).toHaveBeenCalledOnce()
 
   document.querySelector('input')?.focus()
   document.documentElement.classList.add('mobile-keyboard-open')

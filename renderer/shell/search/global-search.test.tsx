@@ -42,8 +42,12 @@ test('lists every bot and place at first, and goes round them by key', async () 
 
 test('asks once when the typing pauses, and puts what the service found between bots and places', async () => {
   mount(<Search />)
+  // However slowly the computer types.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await userEvent.fill(field, '  Launch')
   await userEvent.type(field, ' PLAN ')
+  await vi.advanceTimersByTimeAsync(200)
+  vi.useRealTimers()
   await expect.element(page.getByText('Meeting notes')).toBeVisible()
   expect(await searches()).toEqual(['launch%20plan'])
   await userEvent.keyboard('{Enter}')
@@ -51,7 +55,7 @@ test('asks once when the typing pauses, and puts what the service found between 
 
   await userEvent.fill(field, 'meet')
   const local = bots.filter(({ name, description, label }) => /meet/i.test(`${name} ${description} ${label}`))
-  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(local.length + 2))
+  await expect.poll(() => rows().length).toBeGreaterThan(local.length + 2)
   expect(rows().slice(0, local.length)).toEqual(local.map(({ name }) => name))
   expect(rows().slice(-2)).toEqual(['Meetings', 'Actions'])
 })
@@ -64,7 +68,7 @@ test('keeps what it has when the service fails, and asks again on demand', async
   await expect.element(page.getByRole('alert')).toHaveTextContent(failure)
   expect(rows()).toEqual(['Settings'])
   await userEvent.click(page.getByRole('button', { name: 'Retry' }))
-  await vi.waitFor(() => expect(document.querySelector('[role="alert"], [role="status"]')).toBeNull())
+  await expect.poll(() => document.querySelector('[role="alert"], [role="status"]')).toBeNull()
 
   await userEvent.fill(field, ' Xyzzy ')
   await expect.element(page.getByRole('status')).toHaveTextContent('No results for “Xyzzy”')

@@ -68,9 +68,9 @@ test('sends a code to the tidied address and signs in with the sixth digit', asy
   backend.mockImplementation(() => Response.json(session))
   await expect.element(codeField).toHaveFocus()
   await userEvent.keyboard('12a3456')
-  await vi.waitFor(() =>
-    expect(onSignedIn).toHaveBeenCalledWith(expect.objectContaining({ access_token: 'access' })),
-  )
+  await expect
+    .poll(() => onSignedIn)
+    .toHaveBeenCalledWith(expect.objectContaining({ access_token: 'access' }))
   expect(backend).toHaveBeenLastCalledWith(
     '/auth/v1/verify',
     expect.objectContaining({ email: 'mira@example.com', token: '123456', type: 'email' }),
@@ -109,9 +109,9 @@ test('a pasted code is taken whole, also over digits that stand there already', 
     ['654-321', '654321'],
   ] as const) {
     paste(pasted)
-    await vi.waitFor(() =>
-      expect(backend).toHaveBeenLastCalledWith('/auth/v1/verify', expect.objectContaining({ token })),
-    )
+    await expect
+      .poll(() => backend)
+      .toHaveBeenLastCalledWith('/auth/v1/verify', expect.objectContaining({ token }))
     await expect.element(page.getByRole('alert')).toBeVisible()
     await expect.element(codeField).toHaveFocus()
   }
