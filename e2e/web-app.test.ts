@@ -31,14 +31,14 @@ test.each([
   await transcript.getByText('Cut by a third. The novel stays.').waitFor()
 
   await page.keyboard.press('Control+k')
-  await page.getByRole('combobox', { name: 'Search everything' }).waitFor()
+  await page.locator(':focus[aria-label="Search everything"]').waitFor()
   await page.keyboard.type('coach 7')
   await page.getByRole('option', { name: /coach 7/ }).waitFor()
   await page.keyboard.press('Enter')
   await transcript.getByText('Booked: 9:06, coach 7').waitFor()
 
   await page.keyboard.press('Control+n')
-  await page.getByRole('combobox', { name: 'Search or create Bots' }).waitFor()
+  await page.locator(':focus[aria-label="Search or create Bots"]').waitFor()
   await page.keyboard.type('Luna')
   await page.keyboard.press('Enter')
   await page.locator(':focus[aria-label="Message Luna"]').waitFor()
