@@ -5,30 +5,24 @@ import { signInThroughBrowser, startDesktopApp } from './open-page.ts'
 
 const main = fileURLToPath(new URL('../local/capture/desktop-main.ts', import.meta.url))
 
-test('the page records, and the app ends only when the recording has arrived', async () => {
+test('the tray records, the page sees it, and the app ends only when the recording has arrived', async () => {
   const { service, app, page } = await startDesktopApp({}, { main })
   await signInThroughBrowser(page, service, app)
-  const call = <Name extends keyof DesktopBridge>(name: Name, ...args: unknown[]) =>
-    page.evaluate(
-      ([name, args]) => {
-        const { desktop } = window as unknown as { desktop: Record<string, (...args: unknown[]) => unknown> }
-        return desktop[name]?.(...args)
-      },
-      [name, args] as const,
+  const shown = () =>
+    page.evaluate(() =>
+      (window as unknown as { desktop: DesktopBridge }).desktop.recordingState().catch(() => undefined),
     )
-  await expect.poll(() => call('recordingState').catch(String)).toMatchObject({ phase: 'idle' })
-  expect(await call('recordingCommand', 'start')).toMatchObject({
-    phase: 'recording',
-    title: 'New meeting',
-    error: '',
-  })
-  expect(await call('recordingCommand', 'pause')).toMatchObject({ phase: 'paused' })
+  await expect.poll(shown).toMatchObject({ phase: 'idle' })
+  await app.clickTray(['New Meeting', 'In-person'])
+  await expect.poll(shown).toMatchObject({ phase: 'recording', title: 'New meeting', error: '' })
+  await app.clickTray(['Pause'])
+  await expect.poll(shown).toMatchObject({ phase: 'paused' })
   service.next('POST /recordings', { hold: true })
-  void call('recordingCommand', 'stop').catch(() => {})
+  await app.clickTray(['Stop and Save Recording'])
   const uploads = () =>
     service.requests().filter(({ method, path }) => method === 'POST' && path.endsWith('/recordings'))
   await expect.poll(uploads).toHaveLength(1)
-  expect(await call('recordingState')).toMatchObject({ phase: 'uploading' })
+  expect(await shown()).toMatchObject({ phase: 'uploading' })
   await app.quit()
   expect(await app.windows()).toHaveLength(1)
   service.release()
