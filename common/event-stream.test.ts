@@ -62,7 +62,7 @@ it('goes on behind the last event, and ends the request when the reader has enou
   }
   expect(fetch).toHaveBeenCalledWith('https://runtime/stream', {
     headers: { Accept: 'text/event-stream', 'Last-Event-ID': '0-0' },
-    signal,
+    signal: expect.any(AbortSignal),
   })
   expect(cancel).toHaveBeenCalledOnce()
 })

@@ -8,6 +8,9 @@ type Options = {
   lastEventId?: string
 }
 
+/** How long the service may take to begin. How long it then tells nothing is its own affair. */
+const longestJoin = 30_000
+
 /**
  * Joins an event stream of the agent runtime and gives its events until it ends or the caller stops. Never joins
  * again by itself: how long to wait is for the caller to say.
@@ -18,7 +21,11 @@ export async function* readEventStream(
   { signal, lastEventId }: Options,
 ): AsyncGenerator<StreamEvent, void> {
   const headers = { Accept: 'text/event-stream', ...(lastEventId && { 'Last-Event-ID': lastEventId }) }
-  const answer = await fetch(url, { headers, signal })
+  const joining = new AbortController()
+  const timer = setTimeout(() => joining.abort(new Error('The event stream did not begin')), longestJoin)
+  const answer = await fetch(url, { headers, signal: AbortSignal.any([signal, joining.signal]) }).finally(
+    () => clearTimeout(timer),
+  )
   if (!answer.ok || !answer.body) throw new AnswerError('The event stream could not be joined', answer.status)
   const reader = answer.body.pipeThrough(new TextDecoderStream()).getReader()
   const parse = createParser()

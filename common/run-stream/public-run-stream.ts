@@ -15,6 +15,7 @@ export type PublicRunEvent =
 
 type RunRecord = { bot_id?: string; agent_thread_id?: string; agent_run_id?: string; status?: string }
 
+const longestLookUp = 30_000
 const endedStatuses = ['completed', 'failed', 'canceled', 'cancelled']
 
 /**
@@ -71,7 +72,9 @@ export async function* publicRunStream(
 }
 
 async function lookUp({ base, fetch }: RunTransport, run: string, signal: AbortSignal): Promise<RunRecord> {
-  const answer = await fetch(base + requestPath('runs', run), { signal })
+  const answer = await fetch(base + requestPath('runs', run), {
+    signal: AbortSignal.any([signal, AbortSignal.timeout(longestLookUp)]),
+  })
   if (!answer.ok) throw new Error('Run lookup failed')
   return answer.json()
 }

@@ -34,25 +34,27 @@ it('updates what is stored and brings nothing back that was removed', async () =
   expect(await storage.read(key)).toBeUndefined()
 })
 
-it.each([
-  [
-    'fails',
-    () => {
-      const request = { error: new Error('Disk is full') } as unknown as IDBOpenDBRequest
-      queueMicrotask(() => request.onerror?.(new Event('error')))
-      return request
-    },
-  ],
-  [
-    'is refused',
-    () => {
-      throw new Error('Disk is full')
-    },
-  ],
-])('opens the database again after an opening that %s', async (_, fail) => {
-  const storage = browserOutboxStorage<Entry>(freshName())
-  const open = vi.spyOn(indexedDB, 'open').mockImplementationOnce(fail)
-  await expect(storage.load('ada')).rejects.toThrow('Disk is full')
+it('opens the database again after an opening that failed', async () => {
+  const name = freshName()
+  const { openDB, deleteDB } = await import('idb')
+  // One of a newer version of the app, which this one can't read.
+  ;(await openDB(name, 2)).close()
+  const storage = browserOutboxStorage<Entry>(name)
+  await expect(storage.load('ada')).rejects.toThrow('version')
+  await deleteDB(name)
   expect(await storage.load('ada')).toEqual([])
-  open.mockRestore()
+})
+
+it('lasts as long as the page where the site may keep nothing', async () => {
+  const refused = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Denied', 'SecurityError')
+  })
+  const storage = browserOutboxStorage<Entry>(freshName())
+  const key = { owner: 'ada', id: '1' }
+  await storage.put({ ...key, text: 'draft' })
+  await storage.update(key, { text: 'final' })
+  expect(await storage.load('ada')).toEqual([{ ...key, text: 'final' }])
+  await storage.remove(key)
+  expect(await storage.read(key)).toBeUndefined()
+  refused.mockRestore()
 })

@@ -1,3 +1,5 @@
+import { type IDBPDatabase, openDB } from 'idb'
+
 export type QueueKey = { owner: string; id: string }
 
 /** Where a queue keeps its entries, so that they outlive the page. */
@@ -10,65 +12,95 @@ export type QueueStorage<Entry extends QueueKey> = {
   remove(key: QueueKey): Promise<void>
 }
 
-/** A queue's own database on this device. Operations resolve once their transaction is complete. */
+/**
+ * A queue's own database on this device. Operations resolve once their transaction is complete. Where the user lets
+ * the site keep nothing, the queue lasts as long as the page.
+ */
 export function browserOutboxStorage<Entry extends QueueKey>(
   name = 'tandelo-message-outbox',
 ): QueueStorage<Entry> {
-  let connection: Promise<IDBDatabase> | undefined
+  let connection: Promise<IDBPDatabase> | undefined
+  const memory = createMemoryStorage<Entry>()
 
   function connect() {
-    connection ??= openDatabase(name, () => {
+    const forget = () => {
       connection = undefined
+    }
+    connection ??= openDB(name, 1, {
+      upgrade: (created) => void created.createObjectStore('messages', { keyPath: ['owner', 'id'] }),
+      // The browser has closed it: the next operation opens a new one.
+      terminated: forget,
     }).catch((error: unknown) => {
-      connection = undefined
+      forget()
       throw error
     })
     return connection
   }
 
-  async function run<Result>(
-    mode: IDBTransactionMode,
-    work: (messages: IDBObjectStore) => IDBRequest<Result>,
-  ): Promise<Result> {
-    const database = await connect()
-    return new Promise((resolve, reject) => {
-      const transaction = database.transaction('messages', mode, { durability: 'strict' })
-      const request = work(transaction.objectStore('messages'))
-      transaction.oncomplete = () => resolve(request.result)
-      transaction.onabort = () => reject(transaction.error ?? new Error('Cannot save outgoing message'))
-    })
+  async function open(mode: IDBTransactionMode) {
+    const transaction = (await connect()).transaction('messages', mode, { durability: 'strict' })
+    return { messages: transaction.objectStore('messages'), done: transaction.done }
+  }
+
+  const stored: QueueStorage<Entry> = {
+    async load(owner) {
+      const { messages } = await open('readonly')
+      return messages.getAll(IDBKeyRange.bound([owner], [owner, []]))
+    },
+    async read({ owner, id }) {
+      const { messages } = await open('readonly')
+      return messages.get([owner, id])
+    },
+    async put(entry) {
+      const { messages, done } = await open('readwrite')
+      await Promise.all([messages.put?.(entry), done])
+    },
+    async update({ owner, id }, fields) {
+      const { messages, done } = await open('readwrite')
+      const entry = await messages.get([owner, id])
+      await Promise.all([entry && messages.put?.({ ...entry, ...fields }), done])
+    },
+    async remove({ owner, id }) {
+      const { messages, done } = await open('readwrite')
+      await Promise.all([messages.delete?.([owner, id]), done])
+    },
+  }
+
+  /** Asked each time: the user may change their mind while the page is open. */
+  const chosen = async () => {
+    try {
+      await connect()
+      return stored
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'SecurityError') return memory
+      throw error
+    }
   }
 
   return {
-    load: (owner) => run('readonly', (messages) => messages.getAll(IDBKeyRange.bound([owner], [owner, []]))),
-    read: ({ owner, id }) => run('readonly', (messages) => messages.get([owner, id])),
-    async put(entry) {
-      await run('readwrite', (messages) => messages.put(entry))
-    },
-    async update({ owner, id }, fields) {
-      await run('readwrite', (messages) => {
-        const stored: IDBRequest<Entry | undefined> = messages.get([owner, id])
-        stored.onsuccess = () => {
-          if (stored.result) messages.put({ ...stored.result, ...fields })
-        }
-        return stored
-      })
-    },
-    remove: ({ owner, id }) => run('readwrite', (messages) => messages.delete([owner, id])),
+    load: async (owner) => (await chosen()).load(owner),
+    read: async (key) => (await chosen()).read(key),
+    put: async (entry) => (await chosen()).put(entry),
+    update: async (key, fields) => (await chosen()).update(key, fields),
+    remove: async (key) => (await chosen()).remove(key),
   }
 }
 
-/** `lost` is called when the browser has closed the connection: the next operation opens a new one. */
-function openDatabase(name: string, lost: () => void) {
-  return new Promise<IDBDatabase>((resolve, reject) => {
-    const opening = indexedDB.open(name, 1)
-    opening.onupgradeneeded = () => {
-      opening.result.createObjectStore('messages', { keyPath: ['owner', 'id'] })
-    }
-    opening.onsuccess = () => {
-      opening.result.onclose = lost
-      resolve(opening.result)
-    }
-    opening.onerror = () => reject(opening.error)
-  })
+function createMemoryStorage<Entry extends QueueKey>(): QueueStorage<Entry> {
+  const entries = new Map<string, Entry>()
+  const nameOf = ({ owner, id }: QueueKey) => JSON.stringify([owner, id])
+  return {
+    load: async (owner) => [...entries.values()].filter((entry) => entry.owner === owner),
+    read: async (key) => entries.get(nameOf(key)),
+    async put(entry) {
+      entries.set(nameOf(entry), entry)
+    },
+    async update(key, fields) {
+      const entry = entries.get(nameOf(key))
+      if (entry) entries.set(nameOf(key), { ...entry, ...fields })
+    },
+    async remove(key) {
+      entries.delete(nameOf(key))
+    },
+  }
 }
