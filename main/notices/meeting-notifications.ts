@@ -156,7 +156,7 @@ export class MeetingNotifications {
         v1: name ?? t('the meeting'),
       }),
       open: () => this.#program.outsideLinks.follow(link),
-      actionLabel: t('Open {{v0}}', { v0: name ?? t('Meeting') }),
+      actionLabel: name ? t('Open {{v0}}', { v0: name }) : t('Open Meeting'),
     })
   }
 

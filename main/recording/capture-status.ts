@@ -1,4 +1,5 @@
-import { t } from '../texts.ts'
+import { listText } from '#common/list-text.ts'
+import { getLocale, t } from '../texts.ts'
 import type { CaptureStatus } from './capture-engine.ts'
 import type { RecordingParts } from './recording-parts.ts'
 
@@ -11,7 +12,9 @@ export function noteCaptureStatus({ state, controller }: RecordingParts, status:
   ].filter((name) => name !== false)
   const warning =
     missing.length > 0
-      ? `${missing.join(', ')}: ${t('Recording needs attention. Local files retained.')}`
+      ? t('{{v0}}: Recording needs attention. Local files retained.', {
+          v0: listText(missing, getLocale()),
+        })
       : ''
   state.capturePermissionRequired = status.permissionDenied
   if (!controller.error || controller.error === state.captureWarning) controller.error = warning

@@ -64,7 +64,7 @@ export function nothingDetected(): MeetingDetection {
     detector,
     autoSource: { reset() {}, override() {}, next: () => undefined },
     matchingCalendarEvent: () => undefined,
-    capturedMeetingTitle: () => ({ title: t('New meeting'), source: 'placeholder' }),
+    capturedMeetingTitle: () => ({ title: t('New meeting (title)'), source: 'placeholder' }),
     callTitle: () => undefined,
   }
 }

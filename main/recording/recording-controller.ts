@@ -66,7 +66,11 @@ export class RecordingController {
     this.#options = options
   }
 
-  async start(title: string = t('New meeting'), titleSource: TitleSource = 'placeholder', countdown = false) {
+  async start(
+    title: string = t('New meeting (title)'),
+    titleSource: TitleSource = 'placeholder',
+    countdown = false,
+  ) {
     const { engine, clock, changed } = this.#options
     if (this.phase !== 'idle' || this.#operation || !this.session || this.shuttingDown) return
     const recording = { id: crypto.randomUUID(), owner: this.session.owner, title }

@@ -1,3 +1,4 @@
+import { listText } from '#common/list-text.ts'
 import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
@@ -7,7 +8,7 @@ import { findMainBot } from '#renderer/data/bots.ts'
 import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import type { OutboxEntry } from '#renderer/data/outbox.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
-import { t } from '#renderer/data/texts.ts'
+import { getLocale, t } from '#renderer/data/texts.ts'
 import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
 import type { createConversationRefresh } from './conversation-refresh.ts'
 import type { Context } from './conversations.ts'
@@ -118,7 +119,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     if (signal.aborted) return
     const stored = recipients.filter((_, index) => outcomes[index]?.status === 'fulfilled')
     const refused = recipients.filter((recipient) => !stored.includes(recipient))
-    const names = (ids: string[]) => ids.map(nameOf).join(', ')
+    const names = (ids: string[]) => listText(ids.map(nameOf), getLocale())
     if (stored.length) showSuccess(t('Message sent to {{v0}}', { v0: names(stored) }))
     if (refused.length) {
       restoreDraft(draftKey, content)

@@ -40,7 +40,8 @@ function remember({ theme, app_language }: Preferences) {
   }
 }
 
-function interfaceLocale({ app_language }: Preferences): LocaleCode {
+/** The language in which the interface shows with these preferences. */
+export function interfaceLocale({ app_language }: Preferences): LocaleCode {
   return resolveLocale(app_language, navigator.languages ?? [navigator.language])
 }
 

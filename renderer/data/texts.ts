@@ -25,10 +25,15 @@ const catalogues: Record<Exclude<LocaleCode, 'en'>, () => Promise<{ default: Cat
 
 let chosen: LocaleCode = 'en'
 
+/** Rejects when they can't be fetched. */
+export async function fetchTexts(code: LocaleCode): Promise<Catalogue> {
+  return code === 'en' ? english : (await catalogues[code]()).default
+}
+
 /** Switches to a language once its texts are there. Rejects when they can't be fetched, and changes nothing. */
 export async function setLocale(code: LocaleCode) {
   chosen = code
-  const catalogue = code === 'en' ? english : (await catalogues[code]()).default
+  const catalogue = await fetchTexts(code)
   // Another language may have been chosen meanwhile.
   if (chosen === code) texts.setLocale(code, catalogue)
 }

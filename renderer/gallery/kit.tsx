@@ -171,11 +171,15 @@ function RowsScreen() {
         {bots.map((bot) => (
           <li key={bot.name}>
             <SwipeReference
-              itemLabel={bot.name}
+              deleteLabel={`Delete ${bot.name}`}
               menuLabel={bot.name}
               onDelete={async () => {}}
-              leadingAction={{ label: 'Mark as unread', icon: <Mail size={22} />, onSelect: nothing }}
-              trailingAction={{ label: 'Pin', icon: <Pin size={22} />, onSelect: nothing }}
+              leadingAction={{
+                label: `Mark as unread ${bot.name}`,
+                icon: <Mail size={22} />,
+                onSelect: nothing,
+              }}
+              trailingAction={{ label: `Pin ${bot.name}`, icon: <Pin size={22} />, onSelect: nothing }}
               menuActions={[
                 { label: 'Mark as unread', icon: <Mail size={20} />, onSelect: nothing },
                 { label: 'Hide', icon: <Archive size={20} />, onSelect: nothing },

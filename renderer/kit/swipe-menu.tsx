@@ -14,7 +14,14 @@ import { focusFirstItem, moveByKey } from './menu-keys.ts'
 import { placeBeside } from './place-beside.ts'
 import './swipe-menu.css'
 
-export type SwipeAction = { label: string; icon: ReactNode; onSelect: () => void; disabled?: boolean }
+export type SwipeAction = {
+  label: string
+  /** Says also whom it concerns, where the button stands alone. */
+  name?: string
+  icon: ReactNode
+  onSelect: () => void
+  disabled?: boolean
+}
 
 type SwipeMenuProps = {
   label: string

@@ -15,9 +15,9 @@ const tick = vi.fn(() => true)
 type Rest = Partial<ComponentProps<typeof SwipeReference>>
 
 const botRow: Rest = {
-  itemLabel: 'Travel',
+  deleteLabel: 'Delete Travel',
   onDelete,
-  leadingAction: { label: 'Mark as read', icon: 'R', onSelect: onRead },
+  leadingAction: { label: 'Mark as read', name: 'Mark as read Travel', icon: 'R', onSelect: onRead },
   trailingAction: { label: 'Pin', icon: 'P', onSelect: vi.fn() },
 }
 
@@ -111,7 +111,7 @@ describe('a finger that moves a row', () => {
 test('a deletion that fails leaves the row at rest and usable', async () => {
   let fail = (_: Error) => {}
   onDelete.mockReturnValue(new Promise((_, reject) => (fail = reject)))
-  mountRow({ onDelete, itemLabel: 'action' })
+  mountRow({ onDelete, deleteLabel: 'Delete action' })
   await userEvent.tab()
   await userEvent.tab()
   expect(offset()).toBe(-72)

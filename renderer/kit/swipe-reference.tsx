@@ -16,8 +16,8 @@ type SwipeReferenceProps = {
   onReference?: () => void
   /** Enables the swipe to the left and the menu. The caller reports a failure. */
   onDelete?: () => Promise<unknown>
-  /** The item's noun or name, for accessible names. */
-  itemLabel?: string
+  /** Names the button that deletes; without it the row is a meeting's. */
+  deleteLabel?: string
   /** Makes this a bot's row: a swipe to the right reveals this action. */
   leadingAction?: SwipeAction
   /** Revealed beside the delete button. */
@@ -35,7 +35,7 @@ export function SwipeReference({
   disabled = false,
   onReference,
   onDelete,
-  itemLabel = 'meeting',
+  deleteLabel,
   leadingAction,
   trailingAction,
   menuActions = [],
@@ -112,7 +112,7 @@ export function SwipeReference({
       type="button"
       className={className}
       data-swipe-button
-      aria-label={t('{{v0}} {{v1}}', { v0: action.label, v1: itemLabel })}
+      aria-label={action.name ?? action.label}
       tabIndex={opened === side ? 0 : -1}
       disabled={disabled || action.disabled}
       onFocus={() => swipe.open(side)}
@@ -175,7 +175,7 @@ export function SwipeReference({
           type="button"
           className="swipe-delete-button"
           data-swipe-button
-          aria-label={t('Delete {{v0}}', { v0: itemLabel })}
+          aria-label={deleteLabel ?? t('Delete meeting')}
           aria-busy={deleting}
           disabled={deleting}
           onFocus={() => swipe.open('left')}
@@ -186,9 +186,7 @@ export function SwipeReference({
       )}
       {menu && (
         <SwipeMenu
-          label={
-            menuLabel ?? t('{{v0}} options', { v0: itemLabel === 'action' ? t('Action') : t('Meeting') })
-          }
+          label={menuLabel ?? t('Meeting options')}
           position={menu}
           preview={preview}
           actions={menuActions}

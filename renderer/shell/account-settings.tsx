@@ -3,6 +3,7 @@ import { useUser } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
+import { LanguageSetting } from '#renderer/settings/language-setting.tsx'
 import { signOut } from './start.ts'
 
 /** Who is signed in, and the way out. The other settings will stand below. */
@@ -21,6 +22,7 @@ export function AccountSettings() {
           {t('Sign out')}
         </button>
       </section>
+      <LanguageSetting />
     </>
   )
 }

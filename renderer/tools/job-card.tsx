@@ -1,9 +1,10 @@
 import { Zap } from 'lucide-react'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { Job, JobTrigger } from '#common/records/job.ts'
 import { requestPath } from '#common/request-path.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { Translated } from '#renderer/data/translated.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { Toggle } from '#renderer/kit/toggle.tsx'
 import { JobSubtitle } from './job-subtitle.tsx'
@@ -40,7 +41,7 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
     <article className="job-card">
       {(job.running || saving) && (
         <LoadingSpinner
-          label={t('{{v0}} is {{v1}}', { v0: title, v1: saving ? t('updating') : t('running') })}
+          label={saving ? t('{{v0}} is updating', { v0: title }) : t('{{v0}} is running', { v0: title })}
         />
       )}
       <div className="about">
@@ -48,7 +49,7 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
         <JobTime job={job} onTrigger={onTrigger} />
       </div>
       <Toggle
-        label={t('{{v0}} {{v1}}', { v0: job.enabled ? t('Pause') : t('Resume'), v1: title })}
+        label={job.enabled ? t('Pause {{v0}}', { v0: title }) : t('Resume {{v0}}', { v0: title })}
         checked={job.enabled}
         pending={saving}
         onChange={setEnabled}
@@ -67,22 +68,31 @@ function JobTime({ job, onTrigger }: Pick<JobCardProps, 'job' | 'onTrigger'>) {
   if (!job.triggers?.length) return <small className="no-trigger">{t('No trigger selected')}</small>
   return job.triggers.map((trigger) => {
     const { app, connected_account_id, service, event, account_email } = trigger
-    const isMail = event === 'new-email'
+    const open = () => onTrigger({ slug: app, accountId: connected_account_id, service, time: Date.now() })
     return (
       <JobSubtitle key={`${connected_account_id} ${service} ${event}`}>
-        <button
-          type="button"
-          onClick={() => onTrigger({ slug: app, accountId: connected_account_id, service, time: Date.now() })}
-        >
-          <Zap aria-hidden />
-          {isMail ? t('New email') : t('Calendar change')}
-        </button>
-        {isMail ? t(' to ') : t(' for ')}
-        {account_email}
+        <Translated
+          text={
+            event === 'new-email'
+              ? '<event>New email</event> to {{v0}}'
+              : '<event>Calendar change</event> for {{v0}}'
+          }
+          values={{ v0: account_email }}
+          tags={{ event: <TriggerButton onClick={open} /> }}
+        />
         {job.enabled && needsAttention(trigger) && t(' · Needs attention')}
       </JobSubtitle>
     )
   })
+}
+
+function TriggerButton({ children, onClick }: { children?: ReactNode; onClick: () => void }) {
+  return (
+    <button type="button" onClick={onClick}>
+      <Zap aria-hidden />
+      {children}
+    </button>
+  )
 }
 
 function needsAttention({ enabled, status, error }: JobTrigger) {

@@ -19,7 +19,7 @@ import {
   Video,
 } from 'lucide-react'
 import type { Attachment } from '#common/records/attachment.ts'
-import { t } from '#renderer/data/texts.ts'
+import { getLocale, t } from '#renderer/data/texts.ts'
 import { megabytes } from './attachment.ts'
 
 export type PreviewKind =
@@ -196,7 +196,8 @@ export function attachmentSubtitle(file: Named & { size?: number }) {
 
 function fileSize(bytes: number) {
   if (bytes >= 1_048_576) return t('{{v0}} MB', { v0: megabytes(bytes) })
-  return t('{{v0}} KB', { v0: Math.max(1, Math.round(bytes / 102.4) / 10) })
+  const kilobytes = Math.max(1, Math.round(bytes / 102.4) / 10)
+  return t('{{v0}} KB', { v0: kilobytes.toLocaleString(getLocale(), { useGrouping: false }) })
 }
 
 /** The name without its extension, so that a long one can be cut short while the extension stays in view. */

@@ -112,19 +112,23 @@ function Entry({ bot, draft, isLocked, onSelect, onChange, onDelete }: EntryProp
   const isUnread = bot.unread > 0
   const mark = {
     label: isUnread ? t('Mark as Read') : t('Mark as Unread'),
+    name: isUnread
+      ? t('Mark as Read {{v0}}', { v0: bot.name })
+      : t('Mark as Unread {{v0}}', { v0: bot.name }),
     icon: <ChatReadIcon read={isUnread} />,
     disabled: isLocked,
     onSelect: () => onChange(isUnread ? 'read' : 'unread'),
   }
   const pin = {
     label: bot.pinned ? t('Unpin') : t('Pin'),
+    name: bot.pinned ? t('Unpin {{v0}}', { v0: bot.name }) : t('Pin {{v0}}', { v0: bot.name }),
     icon: bot.pinned ? <PinOff size={22} aria-hidden /> : <Pin size={22} aria-hidden />,
     disabled: isLocked,
     onSelect: () => onChange('pin'),
   }
   return (
     <SwipeReference
-      itemLabel={bot.name}
+      deleteLabel={t('Delete {{v0}}', { v0: bot.name })}
       menuLabel={t('Options for {{v0}}', { v0: bot.name })}
       leadingAction={mark}
       trailingAction={pin}

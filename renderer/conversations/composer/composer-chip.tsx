@@ -4,6 +4,12 @@ import { ReferenceContent } from '../references/reference-content.tsx'
 
 type ComposerChipProps = { reference: Reference; onOpen: (reference: Reference) => void }
 
+const openLabels = {
+  bot: 'Open bot: {{v0}}',
+  meeting: 'Open meeting: {{v0}}',
+  'action-item': 'Open action: {{v0}}',
+} as const
+
 export function ComposerChip({ reference, onOpen }: ComposerChipProps) {
   useLocale()
   const { kind, title } = reference
@@ -12,7 +18,7 @@ export function ComposerChip({ reference, onOpen }: ComposerChipProps) {
       type="button"
       className="reference-chip"
       title={title}
-      aria-label={t('Open {{v0}}: {{v1}}', { v0: kind === 'action-item' ? 'action' : kind, v1: title })}
+      aria-label={t(openLabels[kind], { v0: title })}
       // The caret stays where it is.
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => onOpen(reference)}

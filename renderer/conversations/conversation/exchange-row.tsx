@@ -12,10 +12,10 @@ export function ExchangeRow({ exchanges }: { exchanges: readonly ChatMessage[] }
   useLocale()
   const bots = useActivityBots(useBots(selectBots))
   const latest = new Map(exchanges.map((exchange) => [exchange.data.peer_bot ?? '', exchange]))
-  const direction = exchanges[0]?.data.direction === 'sent' ? t('Messaged') : t('Message from')
+  const [before, after] = lineAround(exchanges)
   return (
     <div className="exchange-marker">
-      <span>{exchanges.length > 1 ? t('{{v0}} messages with', { v0: exchanges.length }) : direction}</span>
+      {before && <span>{before}</span>}
       {[...latest].map(([id, { data }]) => {
         const peer = bots.find((bot) => bot.id === id)
         const name = data.peer_name || peer?.name || t('Bot')
@@ -32,6 +32,21 @@ export function ExchangeRow({ exchanges }: { exchanges: readonly ChatMessage[] }
           </button>
         )
       })}
+      {after && <span>{after}</span>}
     </div>
   )
+}
+
+/** What stands before and after the bots' buttons, which take the place of their names. */
+function lineAround(exchanges: readonly ChatMessage[]) {
+  const bots = '\n'
+  const count = exchanges.length
+  const isSent = exchanges[0]?.data.direction === 'sent'
+  const line =
+    count > 1
+      ? t('{{v0}} messages with {{v1}}', { v0: count, v1: bots })
+      : isSent
+        ? t('Messaged {{v0}}', { v0: bots })
+        : t('Message from {{v0}}', { v0: bots })
+  return line.split(bots).map((part) => part.trim())
 }

@@ -127,8 +127,7 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
       )}
       {term && !loading && !rows.length && !error && (
         <p role="status" className="search-note">
-          {t('No results for “')}
-          {query.trim()}”
+          {t('No results for “{{v0}}”', { v0: query.trim() })}
         </p>
       )}
     </div>

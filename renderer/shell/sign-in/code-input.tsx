@@ -24,7 +24,7 @@ export function CodeInput({ ref, value, disabled, onChange, onComplete }: CodeIn
   return (
     <OTPInput
       ref={ref}
-      aria-label={t('Code')}
+      aria-label={t('Code (sign-in)')}
       autoComplete="one-time-code"
       autoFocus
       maxLength={6}
