@@ -33,9 +33,9 @@ async function startBrowser() {
   return browser
 }
 
-/** The web app, served to a browser. What a page throws fails the test. */
-export async function startWebApp(options: ServiceOptions = {}) {
-  const service = await startService(options)
+/** The web app, served to a browser, with services that run already or its own. What a page throws fails the test. */
+export async function startWebApp(options: ServiceOptions = {}, running?: LocalService) {
+  const service = running ?? (await startService(options))
   const server = createServer(servePage(builtPage, service.apiUrl))
   const address = await listen(server, { first: 0 })
   onTestFinished(() => void server.close())
