@@ -151,12 +151,14 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
   ) {
     if (!('x' in event)) return
     const { type, x, y } = event
-    this.#input = this.#input.then(async () => {
+    const use = async () => {
       const { mouse } = await this.page
       await mouse.move(x, y)
       if (type === 'mouseDown') await mouse.down()
       if (type === 'mouseUp') await mouse.up()
-    })
+    }
+    // A page that closes meanwhile gets nothing more.
+    this.#input = this.#input.then(use).catch(() => {})
   }
 
   /** A person uses the mouse over the page. The app sees it first and may keep it. */
