@@ -95,6 +95,8 @@ export default defineConfig({
           name: 'whole',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/build-app.ts',
+          // Each runs a service, a browser and perhaps the desktop app.
+          maxWorkers: '50%',
           testTimeout: 3 * patience,
           expect: { poll: { timeout: shortPatience } },
         },

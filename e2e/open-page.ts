@@ -19,7 +19,6 @@ async function startService(options: ServiceOptions) {
   const service = await startLocalService({
     port: 0,
     account: 'lively',
-    botPace: 0.5,
     print() {},
     ...options,
   })

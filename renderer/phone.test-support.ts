@@ -23,10 +23,12 @@ export const touch = {
   lift: () => dispatch('touchEnd', []),
   /** One finger, in steps as small as a real one's. */
   async drag(from: [x: number, y: number], to: [x: number, y: number]) {
-    await touch.press(from)
-    for (const part of [0.25, 0.5, 0.75, 1]) {
-      await touch.move([from[0] + (to[0] - from[0]) * part, from[1] + (to[1] - from[1]) * part])
-    }
+    const steps = [0.25, 0.5, 0.75, 1].map((part): [number, number] => [
+      from[0] + (to[0] - from[0]) * part,
+      from[1] + (to[1] - from[1]) * part,
+    ])
+    // Sent together: on a busy computer the finger would else rest long enough to be holding.
+    await Promise.all([touch.press(from), ...steps.map((step) => touch.move(step))])
   },
 }
 

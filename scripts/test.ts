@@ -5,7 +5,10 @@ import { join } from 'node:path'
 import { installTestPrograms } from './install-test-programs.ts'
 import { countTests } from './test-totals.ts'
 
-/** Proves the whole program: types, lint, build and every test, side by side. */
+/**
+ * Proves the whole program: types, lint, build and every test. The tests take turns: they work a real browser in real
+ * time, and a computer that can't keep up fails them.
+ */
 
 installTestPrograms()
 
@@ -28,16 +31,12 @@ const totals = { passed: 0, failed: 0 }
 await Promise.all([
   check('types', 'npm run --silent types'),
   check('lint', 'npm run --silent lint'),
-  check('build', 'node scripts/build.ts').then(() =>
-    Promise.all([
-      checkTests('page tests', 'page'),
-      // One after the other: together they take as long as the page tests, and all at once starve.
-      checkTests('unit tests', 'node')
-        .then(() => checkTests('whole-program tests', 'whole'))
-        .then(() => check('package', 'node scripts/package.ts --check')),
-    ]),
-  ),
+  check('build', 'node scripts/build.ts'),
 ])
+await checkTests('unit tests', 'node')
+await checkTests('page tests', 'page')
+await checkTests('whole-program tests', 'whole')
+await check('package', 'node scripts/package.ts --check')
 
 for (const { name, output } of failures) console.log(`\n── ${name} ──\n\n${output.trim()}`)
 if (failures.length > 0) console.log(`\nFailed: ${failures.map(({ name }) => name).join(', ')}`)

@@ -5,7 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { BotStreamState } from './use-bot-stream.ts'
 
-const { owner, service } = await signInPage({ account: 'lively', botPace: 0.2 })
+const { owner, service } = await signInPage({ account: 'lively', botPace: 0.6 })
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
 const { BotActivityObserver } = await import('#renderer/data/bot-activity.ts')
