@@ -38,3 +38,15 @@ test('a new token keeps everything; a repeated session tells nobody', () => {
   expect(accounts.account()).toBe(account)
   expect(account.session()?.access_token).toBe('newer')
 })
+
+test('what begins with an account hears only of later sessions', () => {
+  const accounts = createAccounts(() => (async () => []) as never)
+  const read = vi.fn()
+  accounts.eachAccount(({ id }) => {
+    if (id) accounts.onNewSession(read)
+  })
+  accounts.take(sessionOf('ada'))
+  expect(read).not.toHaveBeenCalled()
+  accounts.take(sessionOf('ada', 'newer'))
+  expect(read).toHaveBeenCalledOnce()
+})

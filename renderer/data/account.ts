@@ -81,7 +81,18 @@ export function createAccounts(apiOf: (id: string | null) => Api) {
     }
   }
 
-  return { store, take, eachAccount, perAccount, account: () => current }
+  /** Calls `act` with each later session of the account, also one that only renews its token. */
+  function onNewSession(act: () => void) {
+    // Whoever begins with an account is heard in the same round that tells of its first session.
+    let known = session
+    return store.subscribe(() => {
+      if (session === known) return
+      known = session
+      act()
+    })
+  }
+
+  return { store, take, eachAccount, perAccount, onNewSession, account: () => current }
 }
 
 /** A changed name comes with the old token. */
@@ -95,16 +106,11 @@ function isSameSession(known: Session | null, session: Session | null) {
 const accounts = createAccounts(apiOf)
 onSession(accounts.take)
 
-export const { account, eachAccount, perAccount } = accounts
+export const { account, eachAccount, perAccount, onNewSession } = accounts
 
 /** Who is signed in, as the service knows them now. */
 export function useUser() {
   return useStore(accounts.store, ({ session }) => session?.user ?? null)
-}
-
-/** Calls `act` with each new session of the account, also one that only renews its token. */
-export function onNewSession(act: () => void) {
-  return accounts.store.subscribe(act)
 }
 
 /** Requests in the name of the account that the screen was opened in, however late it sends them. */

@@ -96,6 +96,8 @@ test('links open where they belong; Escape leaves the exchange and nothing else'
   })
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   show()
+  // The arrow keys scroll at once.
+  await expect.poll(() => document.activeElement?.className).toBe('messages')
   await userEvent.click(page.getByText('Plan'))
   expect(onOpen).toHaveBeenCalledWith(expect.objectContaining({ kind: 'meeting', id: 'm1', title: 'Plan' }))
   await userEvent.click(page.getByText('Run'))

@@ -71,6 +71,9 @@ export function BotExchange({ bots, botId, peer, onOpen, onClose, mobile = false
     return () => document.removeEventListener('keydown', listener)
   }, [])
 
+  // What opened the exchange has gone with the conversation; the keyboard goes on by scrolling.
+  useEffect(() => scroller.current?.focus({ preventScroll: true }), [])
+
   function watchPlace() {
     const view = scroller.current
     if (view) isAtBottom.current = view.scrollHeight - view.scrollTop - view.clientHeight < bottomReach
