@@ -37,7 +37,7 @@ export function WebBootError({ error }: { error: unknown }) {
   return (
     <main className="gate">
       <BrandLogo />
-      <p role="alert">{error instanceof Error ? error.message : String(error)}</p>
+      <p role="alert">{t(error instanceof Error ? error.message : String(error))}</p>
       <pre>
         <code>{localSetUp.map((line) => t(line)).join('\n')}</code>
       </pre>
