@@ -11,7 +11,8 @@ export class WebContentsView implements MembersOf<Electron.WebContentsView> {
 
   constructor({ webPreferences }: Electron.WebContentsViewConstructorOptions = {}) {
     this.contents = new WebContents(() => openPage(app.getPath('userData')), webPreferences)
-    void this.contents.tellTitles()
+    // A view that is closed at once has no titles.
+    this.contents.tellTitles().catch(() => {})
   }
 
   get webContents() {
