@@ -1,0 +1,24 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+
+export type ToolLimits = {
+  /** In milliseconds; the program is killed then. */
+  patience: number
+  /** In bytes; a program that says more is killed. */
+  longestOutput?: number
+}
+
+/** Resolves to what the program printed. Rejects when it can't start, fails, or passes a limit. */
+export type RunTool = (file: string, args: readonly string[], limits: ToolLimits) => Promise<string>
+
+const execute = promisify(execFile)
+
+export const runTool: RunTool = async (file, args, { patience, longestOutput = 1024 * 1024 }) => {
+  const { stdout } = await execute(file, args, {
+    timeout: patience,
+    maxBuffer: longestOutput,
+    killSignal: 'SIGKILL',
+    windowsHide: true,
+  })
+  return stdout
+}
