@@ -17,6 +17,7 @@ export function createPretendedEngine({ folders }: Pick<EngineSurroundings, 'fol
     async pause() {},
     async resume() {},
     confirmCountdown: folders.confirmCountdown,
+    discard: folders.discard,
     cancel: folders.cancel,
     upload: folders.upload,
     uploaded: folders.uploaded,

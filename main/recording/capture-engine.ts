@@ -33,8 +33,10 @@ export type CaptureEngine = {
   resume: () => Promise<void>
   /** Keeps the recording that began with a countdown. */
   confirmCountdown: (id: string) => Promise<void>
-  /** Throws the recording away for good. */
-  cancel: (id: string) => Promise<void>
+  /** Notes at once that the recording is unwanted, so that nothing of it is sent. `cancel` follows. */
+  discard: (id: string) => Promise<void>
+  /** Throws the recording away for good, on the service too unless that has forgotten it already. */
+  cancel: (id: string, isForgotten?: boolean) => Promise<void>
   /** Resolves once the service has it. An error with `authRequired` wants the user to sign in again. */
   upload: (recording: RecordingUpload) => Promise<void>
   /** Notes that the service has it, after an upload whose answer was lost. */

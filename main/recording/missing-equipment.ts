@@ -18,6 +18,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       pause: refuse,
       resume: refuse,
       confirmCountdown: folders.confirmCountdown,
+      discard: folders.discard,
       cancel: folders.cancel,
       upload: folders.upload,
       uploaded: folders.uploaded,

@@ -21,7 +21,8 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
   const clock = createPlayedClock()
   /** What the service does with a recording's folder. */
   const upload = vi.fn(async (_folder: string) => {})
-  const folders = createRecordingFolders({ root, now: clock.now, sync: upload })
+  const forget = vi.fn(async (_id: string, _owner: string) => {})
+  const folders = createRecordingFolders({ root, now: clock.now, sync: upload, forget })
   const engine = createPretendedEngine({ folders })
   const update = vi.fn()
   const onLimit = vi.fn()
@@ -46,7 +47,23 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
     isInstalling: vi.fn(() => false),
   } satisfies RecordingParts
   await controller.setSession(mira)
-  return { ...parts, parts, allowed, upload, saved, onLimit, root, kept: () => readdir(root) }
+  /** Stops the recording and waits until the service has it, or has failed to take it. */
+  async function stopAndSend() {
+    await controller.stop()
+    await controller.whenSent()
+  }
+  return {
+    ...parts,
+    parts,
+    allowed,
+    stopAndSend,
+    upload,
+    forget,
+    saved,
+    onLimit,
+    root,
+    kept: () => readdir(root),
+  }
 }
 
 /** Holds the next call of one of the engine's steps until it is released. */

@@ -31,7 +31,7 @@ export function createRecordFromWeb(
       // The web app has just changed how the event is recorded.
       void refreshAgenda()
       navigate({ page: 'meetings' })
-    } else if (controller.phase !== 'idle' || state.preparing) update()
+    } else if (!controller.isFree || state.preparing) update()
     else await starting.start({ owner })
     return true
   }

@@ -32,7 +32,7 @@ export function serveRecording(
   },
 ) {
   const { state, controller, update } = parts
-  const removeRemote = createRemoteRemoval(parts.apiUrl, fetch)
+  const { removeRemote } = createRemoteRemoval(parts.apiUrl, fetch)
 
   function requireSession() {
     if (!controller.session) throw new Error(t('Sign in before recording a meeting.'))

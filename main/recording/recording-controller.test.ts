@@ -8,7 +8,7 @@ const minute = 60_000
 const otherAccount = 'Sign in to the recording’s account to save it. Local files retained.'
 
 test('a recording is started, paused, resumed and stopped, and goes to the service', async () => {
-  const { controller, update, saved, kept } = await pretendRecording()
+  const { controller, update, saved, kept, stopAndSend } = await pretendRecording()
   const phases = [controller.phase]
   update.mockImplementation(() => {
     if (phases.at(-1) !== controller.phase) phases.push(controller.phase)
@@ -18,7 +18,7 @@ test('a recording is started, paused, resumed and stopped, and goes to the servi
   expect(controller).toMatchObject({ active: { title: 'Budget' }, pending: [] })
   await controller.pause()
   await controller.resume()
-  await controller.stop()
+  await stopAndSend()
   expect(phases).toEqual([
     'idle',
     'starting',
@@ -50,14 +50,14 @@ test('what is asked while another step runs is done after it', async () => {
   await paused
   expect(controller).toMatchObject({ phase: 'paused', provisional: false })
   await controller.stop()
-  expect(upload).toHaveBeenCalledTimes(1)
+  await expect.poll(() => upload).toHaveBeenCalledTimes(1)
 
   const startingAgain = hold(engine, 'start')
   void controller.start()
   const stops = [controller.stop(), controller.stop()]
   startingAgain.resolve()
   await Promise.all(stops)
-  expect(upload).toHaveBeenCalledTimes(2)
+  await expect.poll(() => upload).toHaveBeenCalledTimes(2)
 })
 
 test.each([
@@ -146,15 +146,48 @@ test('a late complaint of the engine disturbs neither the upload nor the next st
   const { controller, engine, upload } = await pretendRecording()
   const uploading = hold(engine, 'upload')
   await controller.start()
-  const stopped = controller.stop()
-  await expect.poll(() => controller.phase).toBe('uploading')
+  await controller.stop()
+  expect(controller.phase).toBe('uploading')
   controller.interrupted(new Error('Recording stopped unexpectedly; local files retained.'))
   expect(controller.phase).toBe('uploading')
   uploading.resolve()
-  await stopped
+  await expect.poll(() => controller.phase).toBe('idle')
   expect(upload).toHaveBeenCalledTimes(1)
   await controller.start()
   expect(controller.phase).toBe('recording')
+})
+
+test('the next meeting is recorded while the one before is still being uploaded', async () => {
+  const { controller, engine, saved, stopAndSend } = await pretendRecording()
+  const uploading = hold(engine, 'upload')
+  await controller.start('First')
+  const first = controller.active?.id
+  await controller.stop()
+  await controller.start('Second')
+  expect(controller).toMatchObject({ phase: 'recording', active: { title: 'Second' }, pending: [] })
+  await controller.refresh()
+  expect(controller.pending).toEqual([])
+  const second = controller.active?.id
+  uploading.reject(new Error('Upload interrupted'))
+  await expect.poll(() => controller.pending).toMatchObject([{ id: first, error: 'Upload interrupted' }])
+  // It isn't the running recording's trouble.
+  expect(controller.error).toBe('')
+  await stopAndSend()
+  expect(saved.mock.calls).toEqual([[second]])
+})
+
+test('a recording that is thrown away while it is being stopped is never sent', async () => {
+  const { controller, engine, kept, upload } = await pretendRecording()
+  for (const end of [() => controller.stop(), () => controller.shutdown()]) {
+    await controller.start()
+    const stopping = hold(engine, 'stop')
+    const ended = end()
+    const discarded = controller.stop({ cancel: true })
+    stopping.resolve()
+    await Promise.all([ended, discarded])
+    await expect.poll(kept).toEqual([])
+  }
+  expect(upload).not.toHaveBeenCalled()
 })
 
 test('after four hours a recording is stopped and kept, and five minutes before there is a warning', async () => {
@@ -172,12 +205,12 @@ test('after four hours a recording is stopped and kept, and five minutes before 
 })
 
 test('what failed for want of a session is sent when its owner signs in again', async () => {
-  const { controller, upload } = await pretendRecording()
+  const { controller, upload, stopAndSend } = await pretendRecording()
   const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })
   upload.mockRejectedValueOnce(refusal).mockRejectedValueOnce(refusal)
   for (const title of ['One', 'Two']) {
     await controller.start(title)
-    await controller.stop()
+    await stopAndSend()
   }
   expect(controller.pending).toMatchObject([{ authRequired: true }, { authRequired: true }])
   await controller.setSession(null)
@@ -188,10 +221,10 @@ test('what failed for want of a session is sent when its owner signs in again', 
 })
 
 test('a pending recording is sent again by hand, and beside the next one', async () => {
-  const { controller, upload } = await pretendRecording()
+  const { controller, upload, stopAndSend } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))
   await controller.start('Failed')
-  await controller.stop()
+  await stopAndSend()
   const [{ id } = { id: '' }] = controller.pending
   await controller.start('Next')
   await expect(controller.retry(id)).rejects.toThrow('Still out')
@@ -208,10 +241,10 @@ test.each([
   ['complete', ['uploaded', []]],
   [new Error('The service is out'), ['kept', [{ title: 'Failed' }]]],
 ] as const)('removing a pending recording, when the service says: %s', async (answer, [folder, pending]) => {
-  const { controller, upload, root } = await pretendRecording()
+  const { controller, upload, root, stopAndSend } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted'))
   await controller.start('Failed')
-  await controller.stop()
+  await stopAndSend()
   const [{ id } = { id: '' }] = controller.pending
   const removal = controller.remove(id, async (token): Promise<RemoteRemoval> => {
     expect(token).toBe(mira.token)

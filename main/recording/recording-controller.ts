@@ -34,12 +34,11 @@ const warningTime = 5 * 60_000
 /**
  * The one recording that runs at a time, and those that wait on this computer.
  *
- * Starting, confirming, pausing, resuming and stopping (with the upload) happen one at a time. They never reject:
- * what went wrong stands in `error`, and with the recording.
+ * Starting, confirming, pausing, resuming and stopping happen one at a time. They never reject: what went wrong stands
+ * in `error`, and with the recording. A stopped recording is uploaded beside whatever is captured next.
  */
 export class RecordingController {
   session: RecordingSession | null = null
-  phase: RecordingPhase = 'idle'
   active: ActiveRecording | null = null
   /** The user's recordings that are neither uploaded nor thrown away, without the active one. */
   pending: PendingRecording[] = []
@@ -51,13 +50,19 @@ export class RecordingController {
   shuttingDown = false
 
   readonly #options: ControllerOptions
+  #capture: Exclude<RecordingPhase, 'uploading'> = 'idle'
+  /** Stopped recordings on their way to the service. */
+  readonly #outgoing = new Set<string>()
+  /** Recordings that their user threw away while they were being stopped. */
+  readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
   /** Recordings that a new session has made try again by itself, once each. */
   readonly #recoveryAttempts = new Set<string>()
   /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
   #operation: Promise<void> | undefined
   #retry: Promise<void> | undefined
-  #uploadingId: string | undefined
+  /** Settles with the newest upload. Two at once would only slow each other down, so each waits for the one before. */
+  #lastUpload: Promise<unknown> = Promise.resolve()
   #newestRefresh = 0
   #limitDeadline: number | undefined
   #endLimit = () => {}
@@ -66,16 +71,25 @@ export class RecordingController {
     this.#options = options
   }
 
+  get phase(): RecordingPhase {
+    return this.#capture === 'idle' && this.#outgoing.size > 0 ? 'uploading' : this.#capture
+  }
+
+  /** Nothing is captured, so the next recording can begin. */
+  get isFree() {
+    return this.#capture === 'idle' && !this.#operation && !this.shuttingDown
+  }
+
   async start(
     title: string = t('New meeting (title)'),
     titleSource: TitleSource = 'placeholder',
     countdown = false,
   ) {
     const { engine, clock, changed } = this.#options
-    if (this.phase !== 'idle' || this.#operation || !this.session || this.shuttingDown) return
+    if (!this.isFree || !this.session) return
     const recording = { id: crypto.randomUUID(), owner: this.session.owner, title }
     this.provisional = countdown
-    this.phase = 'starting'
+    this.#capture = 'starting'
     changed()
     await this.#run(async () => {
       try {
@@ -98,7 +112,7 @@ export class RecordingController {
       }
       this.#limitDeadline = clock.now() + limit
       this.#endLimit = clock.every(1_000, () => this.checkDuration())
-      this.phase = 'recording'
+      this.#capture = 'recording'
       changed()
     }, recording)
   }
@@ -119,7 +133,7 @@ export class RecordingController {
   pause = () => this.#switch('recording', 'paused', () => this.#options.engine.pause())
   resume = () => this.#switch('paused', 'recording', () => this.#options.engine.resume())
 
-  async #switch(from: RecordingPhase, to: RecordingPhase, work: () => Promise<void>) {
+  async #switch(from: 'recording' | 'paused', to: 'recording' | 'paused', work: () => Promise<void>) {
     // What the user asks for while the recording is being confirmed counts, too.
     while (this.#operation) await this.#operation
     const { active } = this
@@ -128,49 +142,70 @@ export class RecordingController {
       await work()
       // It may have ended by itself meanwhile.
       if (this.active !== active || this.phase !== from) return
-      this.phase = to
+      this.#capture = to
       this.#options.changed()
     })
   }
 
-  /** Stops the recording and uploads it, leaves it on this computer, or throws it away. */
+  /**
+   * Stops the recording, and then uploads it, leaves it on this computer, or throws it away. Resolves once it is safe
+   * in its folder. Thrown away it is as soon as that was asked, also while it is being stopped for another reason.
+   */
   async stop({ upload = true, cancel = false } = {}) {
-    while (this.#operation) await this.#operation
     const { engine, changed } = this.#options
+    if (cancel && this.active) {
+      this.#discarded.add(this.active.id)
+      // On disk as well, should the app end before the recording is gone.
+      await engine.discard(this.active.id).catch(() => {})
+    }
+    while (this.#operation) await this.#operation
     const { active } = this
     if (!active) return
-    const discard = cancel || this.provisional
+    if (this.provisional) this.#discarded.add(active.id)
     this.provisional = false
     this.#clearLimit()
-    this.phase = 'stopping'
+    this.#capture = 'stopping'
     changed()
+    const isUnwanted = () => this.#discarded.has(active.id)
     await this.#run(async () => {
       try {
-        await engine.stop().finally(() => discard && engine.cancel(active.id))
+        await engine.stop().finally(() => isUnwanted() && engine.cancel(active.id))
       } finally {
         // Not sooner: what is being thrown away must not show up among the pending ones.
         this.active = null
       }
-      if (upload && !discard) await this.#upload(active)
+      if (upload && !isUnwanted()) this.#send(active)
     }, active)
   }
 
-  async #upload({ id, title, owner }: ActiveRecording) {
-    const { engine, changed, saved } = this.#options
+  #send(recording: ActiveRecording) {
     // From here on it can't be removed.
-    this.#uploadingId = id
+    this.#outgoing.add(recording.id)
+    this.#capture = 'idle'
+    this.#options.changed()
+    this.#lastUpload = this.#upload(recording, this.#lastUpload)
+  }
+
+  /** Resolves once every recording that was being sent has arrived, or has failed to. */
+  async whenSent() {
+    await this.#lastUpload
+  }
+
+  async #upload({ id, title, owner }: ActiveRecording, before: Promise<unknown>) {
+    const { engine, saved } = this.#options
     try {
-      // Two uploads at once would only slow each other down.
-      await this.#retry?.catch(() => {})
+      await before
       const { session } = this
       if (session?.owner !== owner) throw new Error(anotherAccount())
-      this.phase = 'uploading'
-      changed()
       await engine.upload({ id, title, token: session.token, retry: false })
-    } finally {
-      this.#uploadingId = undefined
+      if (this.session?.owner === owner) saved(id)
+    } catch (error) {
+      // What is being captured meanwhile has nothing to do with it.
+      if (this.#capture === 'idle') this.error = messageOf(error)
+      await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
     }
-    if (this.session?.owner === owner) saved(id)
+    this.#outgoing.delete(id)
+    await this.refresh().catch(() => {})
   }
 
   /** Uploads a pending recording again, also while another one runs. Rejects when that fails. */
@@ -180,7 +215,8 @@ export class RecordingController {
     if (!session || !recording || !this.#canRetry(id)) return Promise.resolve()
     this.retryingId = id
     this.#options.changed()
-    this.#retry = this.#tryAgain(recording, session)
+    this.#retry = this.#tryAgain(recording, session, this.#lastUpload)
+    this.#lastUpload = this.#retry.catch(() => {})
     return this.#retry
   }
 
@@ -189,9 +225,14 @@ export class RecordingController {
     return !this.shuttingDown && !isBusy && !this.#retry && this.active?.id !== id && !this.#removals.has(id)
   }
 
-  async #tryAgain({ id, title }: PendingRecording, { owner, token }: RecordingSession) {
+  async #tryAgain(
+    { id, title }: PendingRecording,
+    { owner, token }: RecordingSession,
+    before: Promise<unknown>,
+  ) {
     const { engine, saved } = this.#options
     try {
+      await before
       await engine.upload({ id, title, token, retry: true })
       if (this.session?.owner === owner) saved(id)
     } catch (error) {
@@ -210,13 +251,13 @@ export class RecordingController {
     const { session } = this
     const isPending = this.pending.some((pending) => pending.id === id)
     const isBusy =
-      this.active?.id === id || this.#uploadingId === id || this.retryingId === id || this.#removals.has(id)
+      this.active?.id === id || this.#outgoing.has(id) || this.retryingId === id || this.#removals.has(id)
     if (!session || !isPending || isBusy) throw new Error(t('Pending recording unavailable.'))
     this.#removals.add(id)
     try {
       const removal = await removeRemote(session.token)
       if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
-      await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id))
+      await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
       await this.refresh()
     } finally {
       this.#removals.delete(id)
@@ -229,11 +270,11 @@ export class RecordingController {
     const { active, provisional } = this
     this.error = error.message
     // An engine that complains while or after it is stopped must not disturb that, nor the upload.
-    if (active && (this.phase === 'recording' || this.phase === 'paused')) {
+    if (active && (this.#capture === 'recording' || this.#capture === 'paused')) {
       this.#clearLimit()
       this.provisional = false
       this.active = null
-      this.phase = 'idle'
+      this.#capture = 'idle'
       const noted = provisional ? engine.cancel(active.id) : engine.failed(active.id, error.message)
       void noted
         .catch(() => {})
@@ -286,7 +327,7 @@ export class RecordingController {
     const pending = owner === undefined ? [] : await this.#options.engine.pending(owner)
     // An older look at the folders may still have seen what is gone by now.
     if (own === this.#newestRefresh && this.session?.owner === owner)
-      this.pending = pending.filter(({ id }) => id !== this.active?.id)
+      this.pending = pending.filter(({ id }) => id !== this.active?.id && !this.#outgoing.has(id))
     this.#options.changed()
   }
 
@@ -322,8 +363,8 @@ export class RecordingController {
     while (this.#operation) await this.#operation
     const kept = this.provisional ? null : this.active
     await this.stop({ upload: false })
-    await this.#retry?.catch(() => {})
-    if (kept)
+    await this.whenSent()
+    if (kept && !this.#discarded.has(kept.id))
       await this.#options.engine.failed(kept.id, t('Recording needs attention. Local files retained.'))
   }
 
@@ -342,7 +383,7 @@ export class RecordingController {
       if (recording) await engine.failed(recording.id, this.error, needsSignIn(error)).catch(() => {})
     }
     this.#operation = undefined
-    if (this.phase !== 'recording' && this.phase !== 'paused') this.phase = 'idle'
+    if (this.#capture !== 'recording' && this.#capture !== 'paused') this.#capture = 'idle'
     try {
       await this.refresh()
     } catch (error) {

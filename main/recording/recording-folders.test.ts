@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createRecordingFolders } from './recording-folders.ts'
 
 const now = Date.parse('2026-05-04T09:00:00Z')
@@ -15,10 +15,10 @@ const manifest = {
 }
 const listed = { id, title: 'Budget', started_at: manifest.startedAt }
 
-async function createStore() {
+async function createStore({ forget = async () => {} }: { forget?: () => Promise<void> } = {}) {
   const root = join(await mkdtemp(join(tmpdir(), 'recordings-')), 'recordings')
   onTestFinished(() => rm(join(root, '..'), { recursive: true, force: true }))
-  const folders = createRecordingFolders({ root, now: () => now, sync: async () => {} })
+  const folders = createRecordingFolders({ root, now: () => now, sync: async () => {}, forget })
   return { root, folders }
 }
 
@@ -80,8 +80,27 @@ test('a recording is for its user alone, and counts once it is confirmed', async
   await expect(folders.confirmCountdown(id)).rejects.toThrow('Recording changed')
   await folders.cancel(id)
   await folders.cancel(id)
-  expect(await readdir(root)).toEqual([])
+  await expect.poll(() => readdir(root)).toEqual([])
   expect(() => folders.directory(`../${id}`)).toThrow('Invalid meeting ID')
+})
+
+test('a recording that is thrown away during an outage is gone here, and on the service later', async () => {
+  const forget = vi.fn().mockRejectedValueOnce(new Error('No network')).mockResolvedValue(undefined)
+  const { root, folders } = await createStore({ forget })
+  await folders.prepareCountdown(id, false)
+  await folders.writeManifest({ ...manifest, titleSource: 'call' })
+  await writeFile(join(root, id, 'system.m4a'), 'sound')
+  await folders.cancel(id)
+  await expect.poll(() => forget.mock.settledResults[0]?.type).toBe('rejected')
+  expect((await readdir(join(root, id))).toSorted()).toEqual(['canceled.json', 'manifest.json'])
+  expect(await folders.pending('ben')).toEqual([])
+  expect(forget).toHaveBeenCalledTimes(1)
+  expect(await folders.pending('mira')).toEqual([])
+  await expect.poll(() => readdir(root)).toEqual([])
+  expect(forget.mock.calls).toEqual([
+    [id, 'mira'],
+    [id, 'mira'],
+  ])
 })
 
 test('what live transcription kept goes after a week', async () => {

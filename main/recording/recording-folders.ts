@@ -32,20 +32,26 @@ const journalLifetime = 7 * 24 * 60 * 60_000
  * - `countdown.json`: nobody has said that it should be kept;
  * - `failure.json`: why the last attempt to upload it failed;
  * - `uploaded.json`: the service has it. The folder stays;
- * - `canceled.json`: thrown away; the folder goes.
+ * - `canceled.json`: thrown away. Nothing of it is sent any more, and the folder goes as soon as the service has
+ *   forgotten the meeting, too.
  */
 export function createRecordingFolders({
   root,
   now,
   sync,
+  forget,
 }: {
   root: string
   now: () => number
+  /** Deletes what the service may have of the owner's recording. */
+  forget: (id: string, owner: string) => Promise<void>
   /** Brings what is in the folder to the service. */
   sync: (directory: string, recording: RecordingUpload) => Promise<void>
 }) {
   /** The recording that is being captured. */
   let captureId: string | undefined
+  /** Thrown away, and just being deleted. */
+  const canceling = new Set<string>()
 
   function directory(id: string) {
     if (!uuid.test(id)) throw new Error(t('Invalid meeting ID'))
@@ -55,11 +61,38 @@ export function createRecordingFolders({
   const write = (id: string, name: string, value: unknown, flag = 'w') =>
     writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag })
 
-  async function cancel(id: string) {
+  const discard = (id: string) => write(id, 'canceled.json', {}).catch(ignoreMissing)
+
+  /** Throws a recording away. That the service can't be reached holds nobody up: it is told later. */
+  async function cancel(id: string, isForgotten = false) {
+    const folder = directory(id)
     if (captureId === id) captureId = undefined
-    await write(id, 'canceled.json', {}).catch(ignoreMissing)
-    await remove(directory(id))
+    const isProvisional = await exists(join(folder, 'countdown.json'))
+    await discard(id)
+    const manifest = isForgotten || isProvisional ? undefined : await readManifest(id).catch(() => undefined)
+    if (manifest) void finishCancel(manifest)
+    else await remove(folder)
   }
+
+  async function finishCancel({ id, owner }: RecordingManifest) {
+    if (canceling.has(id)) return
+    canceling.add(id)
+    try {
+      const folder = directory(id)
+      const files = await readdir(folder)
+      const media = files.filter((name) => name !== 'manifest.json' && name !== 'canceled.json')
+      for (const name of media) await remove(join(folder, name))
+      await forget(id, owner)
+      await remove(folder)
+    } catch {
+      // The mark stays, so the next look at the folders tries again.
+    } finally {
+      canceling.delete(id)
+    }
+  }
+
+  const readManifest = async (id: string) =>
+    (await readJson(join(directory(id), 'manifest.json'))) as RecordingManifest
 
   const uploaded = (id: string) =>
     createStateFile(join(directory(id), 'uploaded.json')).write({
@@ -70,9 +103,13 @@ export function createRecordingFolders({
   /** The recording in the folder, when it waits for its owner. Clears away what has had its time. */
   async function examine(id: string, owner: string): Promise<PendingRecording | undefined> {
     const folder = directory(id)
-    if (await exists(join(folder, 'canceled.json'))) return void (await remove(folder))
-    const manifest = (await readJson(join(folder, 'manifest.json'))) as RecordingManifest
+    const isCanceled = await exists(join(folder, 'canceled.json'))
+    const manifest = await readManifest(id).catch((error) => {
+      if (!isCanceled) throw error
+    })
+    if (!manifest) return void (await remove(folder))
     if (manifest.owner !== owner) return
+    if (isCanceled) return void finishCancel(manifest)
     if (await exists(join(folder, 'countdown.json'))) {
       if (id !== captureId) await remove(folder)
       return
@@ -115,11 +152,13 @@ export function createRecordingFolders({
         throw new Error(t('Pending recording unavailable.'))
       if (await exists(join(folder, 'uploaded.json'))) return
       await sync(folder, recording)
-      await uploaded(recording.id)
+      if (!(await exists(join(folder, 'canceled.json')))) await uploaded(recording.id)
     },
     uploaded,
     failed: (id: string, error: string, authRequired = false) =>
       write(id, 'failure.json', { error, authRequired, failureAt: new Date(now()).toISOString() }),
+    /** Notes that the recording is unwanted, while it is still being captured or sent. */
+    discard,
     cancel,
     async pending(owner: string) {
       const entries = await readdir(root, { withFileTypes: true }).catch(ignoreMissing)

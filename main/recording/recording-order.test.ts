@@ -77,6 +77,7 @@ async function recordAtRandom(seed: number) {
   }
   await Promise.all(running)
   await letOthersRun(20)
+  await controller.whenSent()
   return { controller, arrived, sentInSpite, history: `Seed ${seed}: ${history.join(', ')}` }
 }
 

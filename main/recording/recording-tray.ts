@@ -19,6 +19,7 @@ import type { RecordingParts } from './recording-parts.ts'
 import { holdQuit } from './recording-quit.ts'
 import { recordingSnapshot } from './recording-snapshot.ts'
 import { createRecordingState } from './recording-state.ts'
+import { createRemoteRemoval } from './remove-meeting.ts'
 import { createSessionHandover } from './session-handover.ts'
 import { createStart } from './start-recording.ts'
 import { createAgendaRefresh } from './tray-agenda.ts'
@@ -57,11 +58,13 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     return token
   }
 
+  const { forget } = createRemoteRemoval(apiUrl, fetch)
   const engine = equipment.createEngine({
     apiUrl,
     folders: createRecordingFolders({
       root: join(app.getPath('userData'), 'recordings'),
       now: clock.now,
+      forget: async (id, owner) => forget(id, await recordingCredentials(owner, false)),
       sync: (directory, recording) =>
         equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials }),
     }),

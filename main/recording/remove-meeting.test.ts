@@ -42,8 +42,8 @@ test.each([
       if (!answer || answer instanceof Error) throw answer
       return Response.json(answer[1], { status: answer[0] })
     })
-    const remove = createRemoteRemoval('http://service', request as unknown as typeof fetch)
-    expect(await remove('a/b', 'token').catch(({ message }) => message)).toBe(expected)
+    const { removeRemote } = createRemoteRemoval('http://service', request as unknown as typeof fetch)
+    expect(await removeRemote('a/b', 'token').catch(({ message }) => message)).toBe(expected)
     const calls = request.mock.calls.map(([address, { method }]) => `${method} ${address}`)
     expect(calls).toEqual(
       ['GET http://service/recordings/a%2Fb', 'DELETE http://service/meetings/a%2Fb'].slice(

@@ -79,8 +79,8 @@ export function createStart(parts: RecordingParts) {
   /** Does nothing while something runs or is being prepared. A failure shows as the recording's error. */
   async function start({ video = false, auto = false, countdown = false, ...request }: StartRequest = {}) {
     const owner = controller.session?.owner
-    const isBusy = state.preparing || controller.phase !== 'idle' || parts.isInstalling()
-    if (owner === undefined || owner !== (request.owner ?? owner) || isBusy || controller.shuttingDown) return
+    const isBusy = state.preparing || !controller.isFree || parts.isInstalling()
+    if (owner === undefined || owner !== (request.owner ?? owner) || isBusy) return
     const title =
       request.title ?? detection.capturedMeetingTitle(detector.call, state.agenda.items, clock.now())
     if (!auto) detector.cancel()

@@ -49,7 +49,7 @@ test('says what can be done: signed out, idle, recording, saving', async () => {
   expect(labels()).toEqual(['Recording', ...recording, ...below])
   choose(/^Stop/)
   expect(actions.run).toHaveBeenCalledWith('stop')
-  controller.phase = 'uploading'
+  vi.spyOn(controller, 'phase', 'get').mockReturnValue('uploading')
   controller.error = 'x'.repeat(50)
   expect(labels()).toEqual(['Saving recording…', '—', `${'x'.repeat(43)}…`, ...below])
   await controller.setSession(null)
