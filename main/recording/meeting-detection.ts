@@ -48,7 +48,7 @@ export type MeetingDetector = {
   suppressed: boolean
   observe: (candidate: DetectedCall | null, stillActive: boolean, now: number) => 'start' | 'stop' | null
   /** The computer doesn't tell whether the call goes on. */
-  unknown: (now: number) => void
+  unknown: (now: number) => 'start' | null
   /** Keeps the call in mind, but records nothing of it. */
   cancel: () => void
   reset: () => void

@@ -57,7 +57,7 @@ export function nothingDetected(): MeetingDetection {
     missingSince: null,
     suppressed: false,
     observe: () => null,
-    unknown() {},
+    unknown: () => null,
     cancel() {},
     reset() {},
   }

@@ -1,0 +1,42 @@
+import type { RunTool } from '../../run-tool.ts'
+import type { MeetingSignals } from '../meeting-detection.ts'
+import type { LookForCalls } from './look-for-calls.ts'
+import { activeCall, callStillActive } from './mac-calls.ts'
+
+const patience = 5_000
+
+/** Looks for calls on a Mac: at its windows, and at what keeps it awake. */
+export const createMacLook =
+  ({
+    runCaptureHelper,
+    runTool,
+    pmset = '/usr/bin/pmset',
+  }: {
+    runCaptureHelper: (command: 'meeting-windows') => Promise<unknown>
+    runTool: RunTool
+    pmset?: string
+  }): LookForCalls =>
+  async () => {
+    const [seen, assertions] = await Promise.all([
+      runCaptureHelper('meeting-windows').then(checkSignals),
+      runTool(pmset, ['-g', 'assertions'], { patience }),
+    ])
+    const signals = { ...seen, assertions }
+    return {
+      ...seen,
+      activeCall: activeCall(signals),
+      isStillActive: (call) => callStillActive(call, signals),
+    }
+  }
+
+/** Another version of the helper must not look like a computer without calls. */
+function checkSignals(answer: unknown): MeetingSignals {
+  const { windows, audio, ...others } = answer as Partial<MeetingSignals>
+  if (!Array.isArray(windows)) throw new Error('The capture helper told of no windows.')
+  return {
+    ...others,
+    windows,
+    audio: audio ?? [],
+    screenCaptureAllowed: others.screenCaptureAllowed === true,
+  }
+}

@@ -1,0 +1,79 @@
+import type { MeetingDetector } from '../meeting-detection.ts'
+
+/** The time to say no before a call is recorded. */
+export const countdownTime = 6_000
+/** A call may drop out for as long without having ended. */
+const missingTime = 12_000
+
+export function createMeetingDetector(): MeetingDetector {
+  /** The computer has kept silent about this countdown's call before. */
+  let hasHesitated = false
+
+  const isDue = (now: number) => detector.deadline !== null && now >= detector.deadline
+
+  function start() {
+    detector.recording = true
+    detector.deadline = null
+    return 'start' as const
+  }
+
+  function countDown(now: number) {
+    detector.deadline = now + countdownTime
+    hasHesitated = false
+  }
+
+  const detector: MeetingDetector = {
+    call: null,
+    deadline: null,
+    recording: false,
+    missingSince: null,
+    suppressed: false,
+
+    observe(candidate, stillActive, now) {
+      if (!detector.call) {
+        if (candidate) {
+          detector.call = candidate
+          countDown(now)
+        }
+        return null
+      }
+      if (!stillActive) {
+        detector.missingSince ??= now
+        detector.deadline = null
+        if (now - detector.missingSince < missingTime) return null
+        const wasRecorded = detector.recording
+        detector.reset()
+        return wasRecorded ? 'stop' : null
+      }
+      detector.missingSince = null
+      if (detector.suppressed || detector.recording) return null
+      if (detector.deadline === null) countDown(now)
+      return isDue(now) ? start() : null
+    },
+
+    unknown(now) {
+      if (detector.deadline === null) return null
+      // Once more the user gets the whole time. After that silence can't keep the call from being recorded.
+      if (!hasHesitated) {
+        hasHesitated = true
+        detector.deadline = now + countdownTime
+      }
+      return isDue(now) ? start() : null
+    },
+
+    cancel() {
+      detector.deadline = null
+      detector.recording = false
+      detector.suppressed = detector.call !== null
+    },
+
+    reset() {
+      detector.call = null
+      detector.deadline = null
+      detector.recording = false
+      detector.missingSince = null
+      detector.suppressed = false
+    },
+  }
+  return detector
+}
