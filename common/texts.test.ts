@@ -18,7 +18,7 @@ test('looks a text up in the current language, then in English', () => {
   setLocale('pl', polish)
   expect(t('Keep recording')).toBe('Nagrywaj dalej')
   expect(t('Keep Recording')).toBe('Keep Recording')
-  expect(t(' (Me)')).toBe(' (Me)')
+  expect(t('(Me)')).toBe('(Me)')
   setLocale('zh-Hant', {})
   expect(t('Expires in {{count}} days', { count: 1 })).toBe('Expires in 1 day')
 })

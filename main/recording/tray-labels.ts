@@ -64,14 +64,10 @@ export function trayCalendarView(events: readonly CalendarEvent[], now: number) 
 
   const wait = Date.parse(next.start) - now
   const minutes = (time: number) => Math.max(1, Math.ceil(time / minute))
-  const suffix =
+  const withTime = (title: string) =>
     wait > 0
-      ? ` · ${t('in {{v0}}m', { v0: minutes(wait) })}`
-      : ` (${t('{{v0}}m left', { v0: minutes(endOf(next) - now) })})`
+      ? t('{{v0}} · in {{v1}}m', { v0: title, v1: minutes(wait) })
+      : t('{{v0}} ({{v1}}m left)', { v0: title, v1: minutes(endOf(next) - now) })
   const title = cleanTitle(next.title)
-  return {
-    today,
-    title: t('{{v0}}{{v1}}', { v0: trayMenuLabel(title, besideIcon), v1: suffix }),
-    tooltip: title + suffix,
-  }
+  return { today, title: withTime(trayMenuLabel(title, besideIcon)), tooltip: withTime(title) }
 }

@@ -97,6 +97,7 @@ export function PersonTooltip({
   })
 
   const [trimmedName, trimmedEmail] = [name?.trim(), email?.trim()]
+  const label = trimmedName || trimmedEmail || t('Unassigned')
   const isSame = trimmedName?.toLocaleLowerCase(getLocale()) === trimmedEmail?.toLocaleLowerCase(getLocale())
   return (
     <>
@@ -104,10 +105,7 @@ export function PersonTooltip({
       {anchor &&
         createPortal(
           <div ref={tooltip} id={id} role="tooltip" className="person-tooltip">
-            <span>
-              {trimmedName || trimmedEmail || t('Unassigned')}
-              {isSelf && t(' (Me)')}
-            </span>
+            <span>{isSelf ? t('{{v0}} (Me)', { v0: label }) : label}</span>
             {trimmedName && trimmedEmail && !isSame && <small>{trimmedEmail}</small>}
           </div>,
           document.body,

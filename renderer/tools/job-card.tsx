@@ -72,18 +72,23 @@ function JobTime({ job, onTrigger }: Pick<JobCardProps, 'job' | 'onTrigger'>) {
     return (
       <JobSubtitle key={`${connected_account_id} ${service} ${event}`}>
         <Translated
-          text={
-            event === 'new-email'
-              ? '<event>New email</event> to {{v0}}'
-              : '<event>Calendar change</event> for {{v0}}'
-          }
+          text={triggerText(trigger, job.enabled && needsAttention(trigger))}
           values={{ v0: account_email }}
           tags={{ event: <TriggerButton onClick={open} /> }}
         />
-        {job.enabled && needsAttention(trigger) && t(' · Needs attention')}
       </JobSubtitle>
     )
   })
+}
+
+function triggerText({ event }: JobTrigger, needsAttention: boolean) {
+  if (event === 'new-email')
+    return needsAttention
+      ? '<event>New email</event> to {{v0}} · Needs attention'
+      : '<event>New email</event> to {{v0}}'
+  return needsAttention
+    ? '<event>Calendar change</event> for {{v0}} · Needs attention'
+    : '<event>Calendar change</event> for {{v0}}'
 }
 
 function TriggerButton({ children, onClick }: { children?: ReactNode; onClick: () => void }) {

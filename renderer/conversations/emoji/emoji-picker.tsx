@@ -26,7 +26,7 @@ export function EmojiPicker({ selected, saving, onSelect, autoFocus = true, colu
       isSearching
         ? [{ title: t('Results'), items: found }]
         : Object.entries(Object.groupBy(found, ({ group }) => group)).map(([group, items = []]) => ({
-            title: group === 'Smileys & Emotion' ? t('Smileys & emotion') : group,
+            title: t(group === 'Smileys & Emotion' ? 'Smileys & emotion' : group),
             items,
           })),
     [found, isSearching, locale],
