@@ -6,12 +6,12 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { SettingsPicker } from './settings-picker.tsx'
 import { SettingsRow } from './settings-row.tsx'
-import { settingsSync } from './settings-sync.ts'
+import type { SettingsSync } from './settings-sync.ts'
 
 /** In which language the interface speaks. */
-export function LanguageSetting() {
+export function LanguageSetting({ settings }: { settings: SettingsSync }) {
   useLocale()
-  const { store, sync, chooseLanguage } = settingsSync()
+  const { store, sync, chooseLanguage } = settings
   const { busy, error, run } = useOperation()
   const preferences = useStore(store, ({ preferences }) => preferences)
   const chosen = preferences?.app_language

@@ -85,6 +85,8 @@ export function createSettingsSync({ account, fail }: App) {
   return { store, sync, chooseLanguage }
 }
 
+export type SettingsSync = ReturnType<typeof createSettingsSync>
+
 /** The settings of whoever is signed in now. */
 export const settingsSync = perAccount(
   () => createSettingsSync(app()),

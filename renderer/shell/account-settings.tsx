@@ -4,6 +4,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
 import { LanguageSetting } from '#renderer/settings/language-setting.tsx'
+import { settingsSync } from '#renderer/settings/settings-sync.ts'
 import { signOut } from './start.ts'
 
 /** Who is signed in, and the way out. The other settings will stand below. */
@@ -22,7 +23,7 @@ export function AccountSettings() {
           {t('Sign out')}
         </button>
       </section>
-      <LanguageSetting />
+      <LanguageSetting settings={settingsSync()} />
     </>
   )
 }

@@ -48,7 +48,7 @@ export function getToolbarItems(isInTable: boolean) {
 }
 
 /** As `markdown-toolbar.css` draws them, gaps included. */
-const widthOf = (id: ToolbarItemId) => (id === 'heading' ? 116 : isSeparator(id) ? 13 : 36)
+const widthOf = (id: ToolbarItemId) => (id === 'heading' ? 132 : isSeparator(id) ? 13 : 36)
 const moreOptionsWidth = 40
 
 /** How many items fit into the bar beside the button for the others. */

@@ -5,8 +5,8 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { calculateVisibleItems, getToolbarItems, shouldShowDividerBefore } from './markdown-toolbar-items.ts'
 import { MeetingEditor } from './meeting-editor.tsx'
 
-// 15 buttons of 36, the text format of 116, 6 dividers of 13, and 40 kept for the others.
-const everything = 14 * 36 + 116 + 6 * 13 + 40
+// 15 buttons of 36, the text format of 132, 6 dividers of 13, and 40 kept for the others.
+const everything = 14 * 36 + 132 + 6 * 13 + 40
 
 test.each([
   [everything, 21],
