@@ -6,6 +6,7 @@ import { connectors } from './application-api/connectors.ts'
 import { directory } from './application-api/directory.ts'
 import { files } from './application-api/files.ts'
 import { jobs } from './application-api/jobs.ts'
+import { liveMeetings } from './application-api/live-meetings.ts'
 import { meetings } from './application-api/meetings.ts'
 import { messages } from './application-api/messages.ts'
 import type { SignedIn } from './application-api/requests.ts'
@@ -19,7 +20,20 @@ export function createApplicationApi(context: ServiceContext) {
     request.set('account', context.authenticate(request.req.raw))
     await next()
   })
-  const areas = [account, bots, messages, jobs, files, search, meetings, directory, calendar, connectors]
+  const areas = [
+    account,
+    bots,
+    messages,
+    jobs,
+    files,
+    search,
+    // Before the other meetings, whose "/recordings/:id" would take its routes.
+    liveMeetings,
+    meetings,
+    directory,
+    calendar,
+    connectors,
+  ]
   for (const area of areas) routes.route('/', area(context))
   return routes
 }

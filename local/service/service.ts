@@ -7,6 +7,7 @@ import { setUpWorkspace } from './application-api/account.ts'
 import type { ServiceContext } from './context.ts'
 import type { ServiceAddresses, ServiceOptions } from './contract.ts'
 import { createEmailCodes } from './email-codes.ts'
+import { createRelayServer, relayPath } from './live-meetings/relay-server.ts'
 import { furnishLivelyAccount } from './lively-account.ts'
 import { createRealtime } from './realtime.ts'
 import { createApiServer, createRuntimeServer, createWebAppServer } from './server.ts'
@@ -82,8 +83,10 @@ export async function startLocalService({
     closing: closing.signal,
   }
   const realtime = createRealtime(context)
+  const relay = createRelayServer(context)
   servers[0]?.on('upgrade', async (request, socket, head) => {
-    if (await traffic.admit(request)) realtime.accept(request, socket, head)
+    const service = request.url === relayPath ? relay : realtime
+    if (await traffic.admit(request)) service.accept(request, socket, head)
     else socket.destroy()
   })
   apps.resolve({
@@ -102,6 +105,8 @@ export async function startLocalService({
     release: traffic.release,
     /** Cuts every live feed; clients connect again by themselves. */
     disconnect: realtime.disconnect,
+    /** Cuts the transcription of all meetings that are recorded right now. */
+    disconnectRelay: relay.disconnect,
     /** The code that the newest e-mail to this address holds. */
     codeFor: emailCodes.latest,
     /** Signs a user in without the way through the e-mail. */
@@ -109,6 +114,7 @@ export async function startLocalService({
     async close() {
       closing.abort()
       realtime.close()
+      relay.close()
       await closeServers()
     },
   }

@@ -101,7 +101,6 @@ export function meetings(context: ServiceContext) {
   }
 
   routes.get('/recordings', (request) => request.json(meetingsOf(request.var.account).map(listed)))
-  routes.get('/recordings/live-capability', (request) => request.json({ enabled: false }))
   routes.get('/recordings/:id', (request) => request.json(find(request.var.account, request.req.param('id'))))
   routes.get('/recordings/:id/playback', () => refuse(404, 'This meeting has no recording.'))
   routes.get('/recordings/:id/preview', () => refuse(404, 'This meeting has no recording.'))
