@@ -9,6 +9,7 @@ import { jobs } from './application-api/jobs.ts'
 import { liveMeetings } from './application-api/live-meetings.ts'
 import { meetings } from './application-api/meetings.ts'
 import { messages } from './application-api/messages.ts'
+import { recordings } from './application-api/recordings.ts'
 import type { SignedIn } from './application-api/requests.ts'
 import { search } from './application-api/search.ts'
 import type { ServiceContext } from './context.ts'
@@ -29,6 +30,7 @@ export function createApplicationApi(context: ServiceContext) {
     search,
     // Before the other meetings, whose "/recordings/:id" would take its routes.
     liveMeetings,
+    recordings,
     meetings,
     directory,
     calendar,

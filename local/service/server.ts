@@ -8,6 +8,7 @@ import { createBrowserService } from './browser-service.ts'
 import { createConfig } from './config.ts'
 import type { ServiceContext } from './context.ts'
 import { createFunctions } from './functions.ts'
+import { createRecordingStorage } from './recording-media.ts'
 import { createRuntime } from './runtime.ts'
 import type { Traffic } from './traffic.ts'
 import { createUploads } from './uploads.ts'
@@ -21,6 +22,7 @@ export function createApiServer(context: ServiceContext, traffic: Traffic) {
     .route('/functions/v1', createFunctions(context))
     .route('/auth/v1', createAuth(context))
     .route('/', createUploads(context))
+    .route('/', createRecordingStorage(context))
     .route('/', createBrowserService(context))
 }
 

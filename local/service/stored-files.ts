@@ -47,12 +47,17 @@ export function findFile(account: Account, path: string) {
 const signingKey = randomBytes(32)
 const sign = (text: string) => createHmac('sha256', signingKey).update(text).digest('hex')
 
-/** The part of a signed address after the service's base; whoever has it may read the file for an hour. */
+/** The query of an address whose holder may use what lies at the path for an hour. */
+export function signedQuery(path: string, { download = false } = {}) {
+  const query = `expires=${Date.now() + 3_600_000}&download=${download}`
+  return `${query}&signature=${sign(`${path}?${query}`)}`
+}
+
+/** The part of a signed address after the service's base. */
 export function signedFilePath(account: Account, file: StoredFile, { download }: { download: boolean }) {
   const { path } = attachmentOf(account, file)
-  const query = `expires=${Date.now() + 3_600_000}&download=${download}`
   const encoded = path.split('/').map(encodeURIComponent).join('/')
-  return `/storage/v1/object/sign/attachments/${encoded}?${query}&signature=${sign(`${path}?${query}`)}`
+  return `/storage/v1/object/sign/attachments/${encoded}?${signedQuery(path, { download })}`
 }
 
 export function isSigned(path: string, query: { expires?: string; download?: string; signature?: string }) {

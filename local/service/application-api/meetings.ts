@@ -102,7 +102,6 @@ export function meetings(context: ServiceContext) {
 
   routes.get('/recordings', (request) => request.json(meetingsOf(request.var.account).map(listed)))
   routes.get('/recordings/:id', (request) => request.json(find(request.var.account, request.req.param('id'))))
-  routes.get('/recordings/:id/playback', () => refuse(404, 'This meeting has no recording.'))
   routes.get('/recordings/:id/preview', () => refuse(404, 'This meeting has no recording.'))
   routes.post('/recordings', async (request) => {
     const { account } = request.var
@@ -115,7 +114,8 @@ export function meetings(context: ServiceContext) {
       title: requireText(body.title, 'title', 240),
       source: requireText(body.source, 'source', 40),
       started_at: typeof body.started_at === 'string' ? body.started_at : new Date(now()).toISOString(),
-      status: 'scheduled',
+      // What this computer records comes by itself; a bot first has to join the meeting.
+      status: body.source === 'desktop' ? 'uploading' : 'scheduled',
     }
     meetingsOf(account).unshift(meeting)
     announce(account, 'recordings', id)

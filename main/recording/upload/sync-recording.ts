@@ -1,0 +1,129 @@
+import { access, readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createStateFile } from '../../state-file.ts'
+import { t } from '../../texts.ts'
+import { RecordingAuthError } from '../recording-auth-requests.ts'
+import type { SyncRecording } from '../recording-equipment.ts'
+import type { RecordingManifest } from '../recording-folders.ts'
+import { prepareRecording } from './prepare-recording.ts'
+import { type SignedAddress, sendPart } from './send-part.ts'
+
+/** In bytes. */
+const partSize = 8 * 1024 * 1024
+const patience = 60_000
+/** The service puts the parts together meanwhile. */
+const finalPatience = 150_000
+
+const refused = new Set(['failed', 'uncertain', 'canceled'])
+
+export type SyncOptions = {
+  /** FFmpeg; undefined where it is missing. */
+  encoder: string | undefined
+  request?: typeof fetch
+  prepare?: typeof prepareRecording
+  send?: typeof sendPart
+}
+
+/**
+ * Brings a recording to the service: says that it exists, prepares what was captured, and sends it in parts. Each part
+ * that arrived is noted in the folder, so another attempt goes on where the last one ended. A recording that the
+ * service already has in full is only noted.
+ */
+export function createSyncRecording({
+  encoder,
+  request = fetch,
+  prepare = prepareRecording,
+  send = sendPart,
+}: SyncOptions): SyncRecording {
+  return async function syncRecording(directory, { id, title }, { apiUrl, credentials }) {
+    const path = (name: string) => join(directory, name)
+    const text = await readIfThere(path('manifest.json'))
+    if (text === undefined) throw new Error(t('Recording manifest missing. Local files retained.'))
+    const manifest: RecordingManifest = JSON.parse(text)
+    const evidence = await readIfThere(path('screen-evidence.json'))
+
+    async function ask(address: string, method = 'POST', body?: unknown): Promise<Record<string, unknown>> {
+      await requireWanted(path('canceled.json'))
+      const attempt = async (refresh: boolean) => {
+        const token = await credentials(manifest.owner, refresh)
+        return request(`${apiUrl.replace(/\/$/, '')}${address}`, {
+          method,
+          headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+          body: body === undefined ? undefined : JSON.stringify(body),
+          signal: AbortSignal.timeout(address.endsWith('/finalize') ? finalPatience : patience),
+        }).catch(interrupted)
+      }
+      let answer = await attempt(false)
+      if (answer.status === 401) answer = await attempt(true)
+      if (answer.status === 401) throw new RecordingAuthError(t('Sign in to continue'))
+      // What isn't JSON doesn't come from the service.
+      const content = await answer.json().catch(interrupted)
+      if (!answer.ok) throw new Error(content?.detail || t('Recording upload failed. Local files retained.'))
+      return content ?? {}
+    }
+
+    async function upload() {
+      const { save_recordings } = await ask('/recording-preferences', 'GET')
+      const isVideoWanted = save_recordings !== false
+      if (!encoder) throw new Error(t('Recording encoder is missing. Local files retained.'))
+      await prepare(directory, encoder, isVideoWanted)
+
+      const tracks: Record<string, number> = { audio: (await stat(path('audio.m4a'))).size }
+      const video = isVideoWanted && (await stat(path('playback.mp4')).catch(missing))
+      if (video) tracks.video = video.size
+      await ask(`/recordings/${id}/manifest`, 'POST', { tracks, microphoneOffset: 0, videoOffset: 0 })
+
+      const progress = createStateFile(path('cloud-upload-device.json'))
+      // Without it, parts that arrived are sent again, which does no harm.
+      const arrived = ((await progress.read().catch(() => undefined)) ?? {}) as Record<string, true>
+      for (const [track, size] of Object.entries(tracks)) {
+        const file = path(track === 'audio' ? 'audio.m4a' : 'playback.mp4')
+        for (let part = 0; part * partSize < size; part += 1) {
+          const key = `${track}/${part}`
+          if (arrived[key]) continue
+          const address = await ask(`/recordings/${id}/upload`, 'POST', { track, part })
+          const start = part * partSize
+          const length = Math.min(partSize, size - start)
+          const status = await send({ file, start, length }, address as SignedAddress).catch(interrupted)
+          // 412: it is stored already.
+          if (status !== 412 && (status < 200 || status > 299)) interrupted(status)
+          arrived[key] = true
+          await progress.write(arrived)
+        }
+      }
+      await ask(`/recordings/${id}/finalize`)
+    }
+
+    const { status, error } = await ask('/recordings', 'POST', {
+      id,
+      title,
+      source: 'desktop',
+      title_source: manifest.titleSource,
+      ...(evidence !== undefined && { screen_evidence: JSON.parse(evidence) }),
+      ...(manifest.meetingPlatform && { meeting_platform: manifest.meetingPlatform }),
+      started_at: manifest.startedAt,
+    })
+    if (status === 'uploading') await upload()
+    else if (refused.has(String(status)))
+      throw new Error(error ? String(error) : t('Recording needs attention. Local files retained.'))
+  }
+}
+
+/** Their user may throw the recording away at any moment. */
+async function requireWanted(mark: string) {
+  const isUnwanted = await access(mark).then(
+    () => true,
+    () => false,
+  )
+  if (isUnwanted) throw new Error(t('Pending recording unavailable.'))
+}
+
+function interrupted(cause: unknown): never {
+  throw new Error(t('Upload interrupted. Open the meeting and retry the upload.'), { cause })
+}
+
+const readIfThere = (file: string) => readFile(file, 'utf8').catch(missing)
+
+function missing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== 'ENOENT') throw error
+}
