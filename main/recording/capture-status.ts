@@ -20,3 +20,11 @@ export function noteCaptureStatus({ state, controller }: RecordingParts, status:
   if (!controller.error || controller.error === state.captureWarning) controller.error = warning
   state.captureWarning = warning
 }
+
+/** What was recorded so far stays. The rest of the call is worth another countdown, unless its user had paused. */
+export function noteUnexpectedStop({ state, controller, detection }: RecordingParts, error: Error) {
+  if (controller.phase === 'recording')
+    Object.assign(detection.detector, { recording: false, suppressed: false })
+  state.automatic = false
+  controller.interrupted(error)
+}

@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto'
+import type { DetectedCall } from './meeting-detection.ts'
 import type { RecordingParts } from './recording-parts.ts'
 
 const answerTime = 6_000
+/** Where the question can't be shown, nobody answers it. */
+const longestUnseen = 30_000
 const signpostTime = 2_000
 
 /** The question whether a meeting has ended, and the word that its notes are being written. */
@@ -14,9 +17,43 @@ export function createMeetingEnd(
 
   const isCapturing = () => controller.phase === 'recording' || controller.phase === 'paused'
 
-  function clearPrompt() {
+  function dropPrompt() {
     endAnswerTime()
     state.endPrompt = null
+  }
+
+  /** The recording goes on, or is over: there is nothing more to ask. */
+  function clearPrompt() {
+    dropPrompt()
+    state.endedCall = null
+  }
+
+  /** Asks as soon as there is something to ask. Whoever has paused the recording is busy with it, and isn't asked. */
+  function followRecording() {
+    if (!isCapturing()) clearPrompt()
+    else if (controller.phase === 'paused') dropPrompt()
+    else if (state.endedCall && !state.endPrompt) {
+      const id = randomUUID()
+      state.endPrompt = { id, deadline: null }
+      endAnswerTime = clock.after(longestUnseen, () => promptIsShown(id))
+    }
+  }
+
+  /** The question is on screen: without an answer the recording stops. */
+  function promptIsShown(id: string) {
+    const prompt = state.endPrompt
+    if (prompt?.id !== id || prompt.deadline !== null || !isCapturing()) return
+    const owner = controller.session?.owner
+    prompt.deadline = clock.now() + answerTime
+    endAnswerTime()
+    endAnswerTime = clock.after(answerTime, () => {
+      if (state.endPrompt !== prompt || controller.session?.owner !== owner) return
+      stop().catch((error) => {
+        controller.error = String(error)
+        update()
+      })
+    })
+    update()
   }
 
   function dropSignpost() {
@@ -27,24 +64,12 @@ export function createMeetingEnd(
   return {
     clearPrompt,
     dropSignpost,
-    ask() {
-      clearPrompt()
-      if (isCapturing()) state.endPrompt = { id: randomUUID(), deadline: null }
-      update()
-    },
-    /** The question is on screen: without an answer the recording stops. */
-    promptIsShown(id: string) {
-      const prompt = state.endPrompt
-      if (prompt?.id !== id || prompt.deadline !== null || !isCapturing()) return
-      const owner = controller.session?.owner
-      prompt.deadline = clock.now() + answerTime
-      endAnswerTime = clock.after(answerTime, () => {
-        if (state.endPrompt !== prompt || controller.session?.owner !== owner) return
-        stop().catch((error) => {
-          controller.error = String(error)
-          update()
-        })
-      })
+    followRecording,
+    promptIsShown,
+    /** The call that is being recorded has ended. */
+    ask(call: DetectedCall) {
+      state.endedCall = call
+      followRecording()
       update()
     },
     /** Tells for a moment that the recording has ended. */

@@ -40,7 +40,7 @@ export function createRecordingDisplay(
     const { phase, session, error } = controller
     if (phase === 'starting' || error || state.notesSignpost?.owner !== session?.owner)
       meetingEnd.dropSignpost()
-    if (phase !== 'recording' && phase !== 'paused') meetingEnd.clearPrompt()
+    meetingEnd.followRecording()
   }
 
   function tellOfPending() {

@@ -1,8 +1,10 @@
 import type { RecordingAccess, RecordingPermission } from '#bridge/contract.ts'
 import type { CreateEngine, RecordingUpload } from './capture-engine.ts'
 import type { MeetingDetection } from './meeting-detection.ts'
+import type { MeetingEnd } from './meeting-end.ts'
 import type { CreateOverlay } from './recording-overlay.ts'
 import type { RecordingParts } from './recording-parts.ts'
+import type { Starting } from './start-recording.ts'
 
 /** What the system lets the app capture, and how the user grants it. */
 export type CaptureAccess = {
@@ -27,5 +29,8 @@ export type RecordingEquipment = {
   createOverlay: CreateOverlay
   syncRecording: SyncRecording
   /** Looks for calls, and records those that it should. The returned function ends that. */
-  watchMeetings: (parts: RecordingParts) => () => void
+  watchMeetings: (
+    parts: RecordingParts,
+    actions: { starting: Starting; meetingEnd: MeetingEnd },
+  ) => () => void
 }

@@ -1,5 +1,5 @@
 import type { CalendarAgenda } from '#common/records/calendar.ts'
-import type { CapturedTitle } from './meeting-detection.ts'
+import type { CapturedTitle, DetectedCall } from './meeting-detection.ts'
 
 /** What the tray's menu says in place of events, or below them. A text by its English wording. */
 export type CalendarStatus =
@@ -20,8 +20,6 @@ export type RecordingState = {
   /** Since when the user is being asked to allow it. */
   screenPermissionRequestedAt: number | null
   permissionStart: PermissionStart | null
-  /** The detected call for which the permissions were last asked. */
-  permissionPromptedCall: string | null
   /** What the user wants recorded by itself. */
   autoEnabled: boolean
   autoDetectMeetings: boolean
@@ -30,7 +28,9 @@ export type RecordingState = {
   automatic: boolean
   /** Tells for a moment that the meeting's notes are being written. */
   notesSignpost: { title: string; owner: string } | null
-  /** The meeting seems to have ended; the deadline counts once the question is on screen. */
+  /** The detected call that has ended while its recording goes on. */
+  endedCall: DetectedCall | null
+  /** The question whether to stop, then. The deadline counts once it is on screen. */
   endPrompt: { id: string; deadline: number | null } | null
   /** Of the main window, for the overlay. */
   theme: 'light' | 'dark'
@@ -51,7 +51,6 @@ export const freshAccount = () =>
   ({
     screenCaptureAllowed: false,
     permissionStart: null,
-    permissionPromptedCall: null,
     autoEnabled: false,
     automatic: false,
     agenda: { connected: false, items: [] },
@@ -65,6 +64,7 @@ export const createRecordingState = (): RecordingState => ({
   autoDetectMeetings: true,
   autoRecordCalendar: true,
   notesSignpost: null,
+  endedCall: null,
   endPrompt: null,
   theme: 'dark',
   configurationOpenedAt: null,

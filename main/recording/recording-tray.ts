@@ -6,7 +6,7 @@ import type { Program } from '../program.ts'
 import { subscribeLocale, t } from '../texts.ts'
 import { serveUpdates } from '../update-bridge.ts'
 import { createUpdater } from '../updater.ts'
-import { noteCaptureStatus } from './capture-status.ts'
+import { noteCaptureStatus, noteUnexpectedStop } from './capture-status.ts'
 import { createLiveMeetingRequests } from './live-meeting-requests.ts'
 import { createMeetingEnd } from './meeting-end.ts'
 import { createRecordFromWeb } from './record-from-web.ts'
@@ -76,11 +76,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
       noteCaptureStatus(parts, status)
       update()
     },
-    onUnexpectedStop(error) {
-      // Whatever is recorded next is the user's own, and no ending call may stop it.
-      state.automatic = false
-      controller.interrupted(error)
-    },
+    onUnexpectedStop: (error) => noteUnexpectedStop(parts, error),
   })
 
   const controller: RecordingController = new RecordingController({
@@ -148,7 +144,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     clock.every(agendaInterval, () => void refreshAgenda()),
     () => state.agendaRequest?.abort(),
     icon.destroy,
-    equipment.watchMeetings(parts),
+    equipment.watchMeetings(parts, { starting, meetingEnd }),
     meetingEnd.clearPrompt,
     meetingEnd.dropSignpost,
     overlay.destroy,

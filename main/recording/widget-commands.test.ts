@@ -5,6 +5,8 @@ import { recordingSnapshot } from './recording-snapshot.ts'
 import { createStart } from './start-recording.ts'
 import { createWidgetCommands } from './widget-commands.ts'
 
+const call = { key: 'zoom:7', platform: 'zoom', appName: 'zoom', windowTitle: 'Budget' } as const
+
 async function prepare() {
   const recording = await pretendRecording()
   const { parts } = recording
@@ -27,13 +29,13 @@ test('“Stop and save” keeps a recording that nobody has confirmed, or goes o
 test('the end of a meeting stops its recording six seconds after the question is on screen', async () => {
   const { controller, clock, meetingEnd, snapshot, upload, run } = await prepare()
   await controller.start('Budget')
-  meetingEnd.ask()
+  meetingEnd.ask(call)
   meetingEnd.promptIsShown('another question')
-  clock.pass(60_000)
+  clock.pass(29_000)
   await run('continue-recording')
   expect(snapshot()).toMatchObject({ phase: 'recording', endPrompt: false })
 
-  meetingEnd.ask()
+  meetingEnd.ask(call)
   meetingEnd.promptIsShown(snapshot().endPromptId ?? '')
   expect(snapshot()).toMatchObject({ endPrompt: true, endDeadline: clock.now() + 6_000 })
   clock.pass(6_000)

@@ -1,0 +1,214 @@
+import { expect, test } from 'vitest'
+import { noteUnexpectedStop } from '../capture-status.ts'
+import { playCalls, type Seen } from './play-calls.test-support.ts'
+
+const minute = 60
+
+test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][], string[]]>([
+  [
+    'a call that ends',
+    [
+      [60, 'A'],
+      [30, ''],
+    ],
+    ['0 start A', '6 keep A', '78 send A'],
+  ],
+  [
+    'a call of four seconds',
+    [
+      [4, 'A'],
+      [30, ''],
+    ],
+    ['0 start A', '4 discard A'],
+  ],
+  [
+    'a call that drops out for ten seconds',
+    [
+      [20, 'A'],
+      [10, ''],
+      [20, 'A'],
+    ],
+    ['0 start A', '6 keep A'],
+  ],
+  [
+    'a call that comes back while its end is being asked about',
+    [
+      [20, 'A'],
+      [14, ''],
+      [60, 'A'],
+    ],
+    ['0 start A', '6 keep A'],
+  ],
+  [
+    'another call while the end is being asked about',
+    [
+      [20, 'A'],
+      [14, ''],
+      [20, 'B'],
+    ],
+    ['0 start A', '6 keep A', '34 send A', '36 start B', '42 keep B'],
+  ],
+  [
+    'another call in the countdown to the first',
+    [
+      [4, 'A'],
+      [20, 'B'],
+    ],
+    ['0 start A', '4 discard A', '4 start B', '10 keep B'],
+  ],
+  [
+    'a computer that can’t be read every third time',
+    [
+      [30 * minute, (second) => (second % 6 === 4 ? 'unreadable' : 'A')],
+      [60, (second) => (second % 6 === 4 ? 'unreadable' : '')],
+    ],
+    ['0 start A', '10 keep A', '1818 send A'],
+  ],
+  [
+    'a computer that doesn’t tell any more',
+    [
+      [2, 'A'],
+      [60, '?'],
+    ],
+    ['0 start A', '8 keep A'],
+  ],
+  [
+    'another call while nothing is known of the first',
+    [
+      [20, 'A'],
+      [14, 'B?'],
+      [20, 'B?'],
+    ],
+    ['0 start A', '6 keep A', '34 send A', '36 start B', '42 keep B'],
+  ],
+])('%s', async (_case, scenes, expected) => {
+  const { play, log } = await playCalls()
+  for (const scene of scenes) await play(...scene)
+  expect(log).toEqual(expected)
+})
+
+test('the next call is recorded while the one before is still being sent', async () => {
+  const { play, log, upload, controller } = await playCalls({ isUploadSlow: true })
+  const sent = Promise.withResolvers<void>()
+  upload.mockReturnValueOnce(sent.promise)
+  await play(20, 'A')
+  await play(20, '')
+  await play(20, 'B')
+  expect(log).toEqual(['0 start A', '6 keep A', '40 start B', '46 keep B'])
+  sent.resolve()
+  await controller.whenSent()
+  expect(log.at(-1)).toBe('60 send A')
+})
+
+test('a refused call stays refused until it ends; the next one counts anew', async () => {
+  const { play, run, log } = await playCalls()
+  await play(2, 'A')
+  await run('dismiss')
+  await play(minute, 'A')
+  await play(2, '')
+  await play(8, 'B')
+  expect(log).toEqual(['0 start A', '2 discard A', '64 start B', '70 keep B'])
+})
+
+test('who records by hand says when it ends, whatever calls come and go', async () => {
+  const { play, run, log, starting } = await playCalls()
+  await starting.start()
+  await play(20, 'A')
+  await play(2 * minute, 'B')
+  await run('stop')
+  await play(minute, 'B')
+  expect(log).toEqual(['0 start New meeting', '140 send New meeting'])
+  await play(2, 'C')
+  expect(log.at(-1)).toBe('200 start C')
+})
+
+test('a call that its event keeps from being recorded isn’t, however much it overruns', async () => {
+  const { play, plan, log } = await playCalls()
+  plan(10, 'disabled')
+  await play(30 * minute, 'A')
+  expect(log).toEqual([])
+  await play(14, '')
+  await play(2, 'A')
+  expect(log).toEqual(['1814 start A'])
+})
+
+test('an event alone has its call recorded, and takes that back in the countdown', async () => {
+  const { play, plan, log, state } = await playCalls()
+  state.autoEnabled = false
+  await play(10, 'A')
+  plan(10, 'desktop')
+  await play(4, 'A')
+  plan(10, 'bot')
+  state.autoEnabled = true
+  await play(20, 'A')
+  expect(log).toEqual(['10 start Planned', '14 discard Planned'])
+})
+
+test('without an answer or a screen to ask on, the recording stops all the same', async () => {
+  const { play, log, allowed } = await playCalls({ canOverlayShow: false })
+  await play(20, 'A')
+  Object.assign(allowed, { microphone: false, systemAudio: false })
+  await play(minute, '')
+  expect(log.at(-1)).toBe('68 send A')
+})
+
+test('an open menu holds the countdown, but not for ever', async () => {
+  const { play, log, configure } = await playCalls()
+  await play(2, 'A')
+  configure(true)
+  await play(20, 'A')
+  configure(false)
+  await play(6, 'A')
+  expect(log).toEqual(['0 start A', '26 keep A'])
+  await play(30, '')
+  await play(2, 'B')
+  configure(true)
+  await play(2 * minute, 'B')
+  expect(log.slice(3)).toEqual(['58 start B', '94 keep B'])
+})
+
+test('a paused recording isn’t asked about, and is sent only when its user says so', async () => {
+  const { play, run, log, state, kept } = await playCalls()
+  await play(20, 'A')
+  await run('pause')
+  await play(minute, '')
+  expect(state.endPrompt).toBeNull()
+  await run('resume')
+  expect(state.endPrompt).not.toBeNull()
+  await run('pause')
+  await play(minute, '')
+  await play(10, 'B')
+  expect(log).toEqual(['0 start A', '6 keep A', '142 start B', '148 keep B'])
+  expect(await kept()).toHaveLength(2)
+})
+
+test('when the capture dies, the rest of the call is recorded anew, unless it was paused', async () => {
+  const { play, run, log, parts } = await playCalls()
+  await play(20, 'A')
+  noteUnexpectedStop(parts, new Error('The capture helper ended'))
+  await play(10, 'A')
+  expect(log).toEqual(['0 start A', '6 keep A', '20 start A', '26 keep A'])
+  await run('pause')
+  noteUnexpectedStop(parts, new Error('The capture helper ended'))
+  await play(minute, 'A')
+  expect(log).toHaveLength(4)
+})
+
+test('missing permissions are asked for once a call; not being able to read them gives up nothing', async () => {
+  const { play, log, parts, allowed, navigate } = await playCalls()
+  const { recordingAccess } = parts.access
+  parts.access.recordingAccess = () => Promise.reject(new Error('Permission request timed out. Try again.'))
+  await play(20, 'A')
+  parts.access.recordingAccess = recordingAccess
+  await play(10, 'A')
+  expect(log).toEqual(['20 start A', '26 keep A'])
+  await play(30, '')
+  Object.assign(allowed, { microphone: false, systemAudio: false })
+  await play(20, 'B')
+  await play(14, '')
+  await play(20, 'C')
+  expect(navigate.mock.calls).toEqual([
+    [{ page: 'recording-permissions' }],
+    [{ page: 'recording-permissions' }],
+  ])
+})

@@ -1,0 +1,220 @@
+import { t } from '../../texts.ts'
+import type { DetectedCall } from '../meeting-detection.ts'
+import type { MeetingEnd } from '../meeting-end.ts'
+import type { RecordingEquipment } from '../recording-equipment.ts'
+import type { RecordingParts } from '../recording-parts.ts'
+import type { Starting } from '../start-recording.ts'
+import { shouldAutoRecord } from '../tray-agenda.ts'
+import type { Look, LookForCalls } from './look-for-calls.ts'
+import { countdownTime } from './meeting-detector.ts'
+
+const interval = 2_000
+/** How long an open menu, or the choice of a window, may keep a countdown from its end. */
+const longestHold = 30_000
+
+export type CallFollowing = {
+  look: LookForCalls
+  /** Of the user's choice; empty for the system's own. */
+  selectedMicrophoneName: () => string
+  /** The window that shows a call may be filmed without being asked for. */
+  automaticVideoEnabled: () => boolean
+}
+
+/**
+ * Records calls that should be recorded by themselves: from the first look on, provisionally, and for good once the
+ * countdown has run out. Whatever is unclear keeps the recording.
+ */
+export function createCallFollower(
+  parts: RecordingParts,
+  { starting, meetingEnd }: { starting: Starting; meetingEnd: MeetingEnd },
+  { look, selectedMicrophoneName, automaticVideoEnabled }: CallFollowing,
+) {
+  const { platform, state, controller, engine, detection, access, clock, update } = parts
+  const { detector, autoSource } = detection
+  let isLooking = false
+
+  const isCapturing = () => controller.phase === 'recording' || controller.phase === 'paused'
+  /** Only these keep calls from being recorded by themselves. */
+  const isRecordingByHand = () => isCapturing() && !state.automatic && !state.endedCall
+
+  function isInterested() {
+    const { autoEnabled, automatic, endedCall, agenda, configurationOpenedAt } = state
+    const isWanted =
+      autoEnabled ||
+      automatic ||
+      endedCall ||
+      agenda.items.some(({ captureMode }) => captureMode === 'desktop')
+    const isHeld = state.preparing || (configurationOpenedAt !== null && detector.deadline !== null)
+    // While a recording begins or is being finished, nothing can be said about the next one.
+    const isSettled = controller.isFree || isCapturing()
+    return isWanted && !isHeld && isSettled && !state.quitting && !parts.isInstalling()
+  }
+
+  async function keep() {
+    await controller.confirmCountdown()
+    const isKept = !controller.provisional && isCapturing()
+    detector.recording = isKept
+    // What could not be kept goes on, and is tried again.
+    detector.deadline = controller.provisional ? clock.now() + countdownTime : null
+    update()
+  }
+
+  function forgetSource() {
+    engine.audioOnly()
+    autoSource.reset()
+  }
+
+  async function discardProvisional() {
+    if (!controller.provisional) return
+    state.automatic = false
+    await controller.stop({ cancel: true })
+    forgetSource()
+  }
+
+  async function hesitate() {
+    if (detector.unknown(clock.now()) === 'start') await keep()
+    update()
+  }
+
+  const isStillActive = ({ isStillActive }: Look) => (detector.call ? isStillActive(detector.call) : false)
+
+  /** Keeps the call in mind as one that isn't recorded by itself, for as long as it goes on. */
+  function refuse(seen: Look) {
+    const { activeCall } = seen
+    if (activeCall && activeCall.key !== detector.call?.key) detector.reset()
+    detector.observe(activeCall, isStillActive(seen) !== false, clock.now())
+    detector.cancel()
+  }
+
+  /** The call has ended, but its recording still runs. */
+  async function afterEnd(endedCall: DetectedCall, { activeCall }: Look) {
+    if (!activeCall) return
+    const isPaused = controller.phase === 'paused'
+    meetingEnd.clearPrompt()
+    if (activeCall.key === endedCall.key) {
+      detector.call = endedCall
+      detector.recording = true
+      state.automatic = true
+      update()
+    } else {
+      // What was paused may be about to be thrown away: its user decides whether it is sent.
+      await controller.stop({ upload: !isPaused })
+    }
+  }
+
+  /** Whether the user wants the call recorded. If not, nothing stays of what was. */
+  async function isWanted(seen: Look) {
+    const { agenda, autoEnabled, autoDetectMeetings, autoRecordCalendar } = state
+    const call = seen.activeCall ?? detector.call
+    const event = detection.matchingCalendarEvent(call, agenda.items, clock.now())
+    if (shouldAutoRecord(event, autoEnabled, autoDetectMeetings, autoRecordCalendar)) return true
+    await discardProvisional()
+    // A call may last longer than the event that says so.
+    if (event?.captureMode) refuse(seen)
+    // What the user has refused stays refused, whatever else they wish.
+    else if (detector.suppressed) detector.observe(null, isStillActive(seen) !== false, clock.now())
+    else detector.reset()
+    update()
+    return false
+  }
+
+  async function chooseWindow(call: DetectedCall, { windows, screenCaptureAllowed }: Look) {
+    // A Mac's recording can't begin to film by itself.
+    if (!automaticVideoEnabled() || (platform === 'darwin' && state.automatic)) return
+    const window = autoSource.next(call, windows, engine.videoEnabled)
+    if (!window) return
+    if (!screenCaptureAllowed) {
+      controller.error = t(
+        'Screen access unavailable — recording audio only. Select a window to enable video.',
+      )
+      return
+    }
+    state.preparing = true
+    try {
+      await engine.selectWindow(window)
+    } catch {
+      controller.error = t('Unable to capture meeting window — recording audio only.')
+    } finally {
+      state.preparing = false
+    }
+  }
+
+  async function beginCountdown(owner: string) {
+    // A start that fails gives the call up. That this can't be read for once must not.
+    await access.recordingAccess()
+    if (detector.deadline === null || !controller.isFree || state.preparing) return
+    detector.deadline = clock.now() + countdownTime
+    const { error } = controller
+    state.automatic = true
+    await starting.start({ auto: true, countdown: true, owner })
+    if (!isCapturing()) {
+      state.automatic = false
+      detector.cancel()
+    } else if (!controller.error) controller.error = error
+  }
+
+  /** Everything that follows from one look. */
+  async function follow(seen: Look, owner: string) {
+    const { activeCall } = seen
+    engine.microphoneName = selectedMicrophoneName() || seen.microphoneName || engine.microphoneName
+    state.screenCaptureAllowed = seen.screenCaptureAllowed
+
+    if (isRecordingByHand()) return refuse(seen)
+    if (state.endedCall) return afterEnd(state.endedCall, seen)
+    if (!activeCall && !detector.call && controller.isFree) return forgetSource()
+    if ((!state.automatic || controller.provisional) && !(await isWanted(seen))) return
+
+    const isAnother = activeCall && activeCall.key !== detector.call?.key
+    // Two calls at once would not have been told apart: the other one speaks for the end of a call in doubt.
+    const stillActive = isStillActive(seen) ?? (isAnother ? false : null)
+    if (stillActive === null) return hesitate()
+    if (isAnother && !stillActive && !detector.recording) {
+      await discardProvisional()
+      detector.reset()
+      forgetSource()
+      controller.error = ''
+    }
+
+    const { call } = detector
+    const action = detector.observe(activeCall, stillActive, clock.now())
+    if (detector.call && detector.call.key === activeCall?.key) {
+      // The object stays: the choice of a window knows the call by it.
+      Object.assign(detector.call, { windowTitle: activeCall.windowTitle, kind: activeCall.kind })
+      await chooseWindow(detector.call, seen)
+    }
+    if (controller.provisional && detector.deadline === null && action !== 'start') await discardProvisional()
+    if (detector.deadline !== null && controller.isFree) await beginCountdown(owner)
+    if (action === 'start') await keep()
+    if (action === 'stop' && call) {
+      state.automatic = false
+      meetingEnd.ask(call)
+    }
+    update()
+  }
+
+  /** Looks once, unless something speaks against it. */
+  return async function lookOnce() {
+    const { deadline } = detector
+    if (controller.provisional && deadline !== null && clock.now() >= deadline + longestHold) await keep()
+    const owner = controller.session?.owner
+    if (isLooking || owner === undefined || !isInterested()) return
+    isLooking = true
+    try {
+      const seen = await look()
+      if (controller.session?.owner === owner && isInterested()) await follow(seen, owner)
+    } catch {
+      // The computer could not be read.
+      if (controller.session?.owner === owner && isInterested()) await hesitate()
+    } finally {
+      isLooking = false
+    }
+  }
+}
+
+/** Looks for calls every two seconds, while anybody wants them recorded. */
+export const createMeetingWatch =
+  (following: CallFollowing): RecordingEquipment['watchMeetings'] =>
+  (parts, actions) => {
+    const lookOnce = createCallFollower(parts, actions, following)
+    return parts.clock.every(interval, () => void lookOnce())
+  }

@@ -1,0 +1,116 @@
+import { vi } from 'vitest'
+import type { CalendarEvent, CaptureMode } from '#common/records/calendar.ts'
+import type { DetectedCall } from '../meeting-detection.ts'
+import { createMeetingEnd } from '../meeting-end.ts'
+import { pretendRecording } from '../pretended-recording.test-support.ts'
+import { createStart } from '../start-recording.ts'
+import { createWidgetCommands } from '../widget-commands.ts'
+import { createMeetingDetection } from './create-meeting-detection.ts'
+import { createCallFollower } from './follow-calls.ts'
+import type { Look } from './look-for-calls.ts'
+
+/**
+ * What a look finds: the calls that go on, by letter, with "?" when nothing is known of any other, or that the computer
+ * can't be read.
+ */
+export type Seen = string | 'unreadable'
+
+const callNamed = (name: string): DetectedCall => ({
+  key: `zoom:${name}`,
+  platform: 'zoom',
+  appName: 'zoom',
+  windowTitle: `Call ${name}`,
+})
+
+/**
+ * Plays calls second by second, with the real rules, commands and folders. What becomes of the recordings stands in
+ * `log`: "6 keep A" after six seconds.
+ */
+export async function playCalls({ canOverlayShow = true, isUploadSlow = false } = {}) {
+  const recording = await pretendRecording()
+  const { clock, controller, engine, state, update } = recording
+  const parts = { ...recording.parts, detection: createMeetingDetection() }
+  const began = clock.now()
+  const log: string[] = []
+  const titles = new Map<string, string>()
+  const seconds = () => (clock.now() - began) / 1_000
+
+  /** Notes a step of the engine once it is done. */
+  function note(step: 'start' | 'confirmCountdown' | 'stop' | 'cancel' | 'upload', word: string) {
+    const real = engine[step] as (...args: unknown[]) => Promise<void>
+    vi.spyOn(engine, step as 'stop').mockImplementation(async (...args: unknown[]) => {
+      const [what] = args as [string | { id: string; title: string } | undefined]
+      if (typeof what === 'object') titles.set(what.id, what.title)
+      await real(...args)
+      const id = typeof what === 'object' ? what.id : (what ?? controller.active?.id ?? '')
+      log.push(`${seconds()} ${word} ${(titles.get(id) ?? '').replace('Call ', '')}`)
+    })
+  }
+  note('start', 'start')
+  note('confirmCountdown', 'keep')
+  note('cancel', 'discard')
+  note('upload', 'send')
+
+  let stopping = Promise.resolve()
+  const starting = createStart(parts)
+  const meetingEnd = createMeetingEnd(parts, () => {
+    stopping = commands.run('stop')
+    return stopping
+  })
+  const commands = createWidgetCommands(parts, { starting, meetingEnd })
+  update.mockImplementation(() => {
+    meetingEnd.followRecording()
+    if (canOverlayShow && state.endPrompt?.deadline === null) meetingEnd.promptIsShown(state.endPrompt.id)
+  })
+
+  let seen: Seen = ''
+  const look = async (): Promise<Look> => {
+    if (seen === 'unreadable') throw new Error('The capture helper failed')
+    const names = [...seen.replace('?', '')]
+    const others = seen.includes('?') ? null : false
+    return {
+      windows: [],
+      screenCaptureAllowed: true,
+      activeCall: names.length === 1 ? callNamed(names[0] ?? '') : null,
+      isStillActive: ({ key }) => names.some((name) => key.endsWith(name)) || others,
+    }
+  }
+  const lookOnce = createCallFollower(
+    parts,
+    { starting, meetingEnd },
+    { look, selectedMicrophoneName: () => '', automaticVideoEnabled: () => true },
+  )
+  state.autoEnabled = true
+
+  return {
+    ...recording,
+    ...commands,
+    parts,
+    starting,
+    log,
+    /** Lets that go on for so many seconds. */
+    async play(duration: number, next: Seen | ((second: number) => Seen)) {
+      for (let second = 0; second < duration; second += 2) {
+        seen = typeof next === 'function' ? next(second) : next
+        await lookOnce()
+        clock.pass(2_000)
+        await stopping
+        if (!isUploadSlow) await controller.whenSent()
+      }
+    },
+    /** Puts an event into the calendar that runs from now on. */
+    plan(minutes: number, captureMode: CaptureMode) {
+      const at = (offset: number) => new Date(clock.now() + offset).toISOString()
+      const event: CalendarEvent = {
+        id: 'event',
+        title: 'Planned',
+        start: at(0),
+        end: at(minutes * 60_000),
+        allDay: false,
+        meetingUrl: 'https://zoom.us/j/1',
+        captureMode,
+      }
+      state.agenda = { connected: true, items: [event] }
+    },
+  }
+}
