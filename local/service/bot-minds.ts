@@ -1,3 +1,5 @@
+import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
+import { answerAboutMeeting } from './live-meetings/answer-about-meeting.ts'
 import type { Work } from './runtime/work.ts'
 
 type Mind = { when: RegExp; answer: (work: Work) => Promise<void> }
@@ -165,6 +167,9 @@ export async function answer(work: Work) {
     await say(`I’ve read ${names}. In short: it’s nearly there. What would you like me to do with it?`)
     return
   }
+
+  const { reference, content } = splitLiveMeetingReference(message.content)
+  if (reference) return answerAboutMeeting(work, reference.id, content)
 
   const mind = minds.find(({ when }) => when.test(message.content))
   if (mind) return mind.answer(work)

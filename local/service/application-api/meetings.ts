@@ -1,8 +1,6 @@
 import { Hono } from 'hono'
-import { liveMeetingContent, splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { ServiceContext } from '../context.ts'
-import { takeMessage } from '../runtime/incoming-message.ts'
 import type { Account } from '../world.ts'
 import { actionItemsOf, meetingsOf } from './meeting-records.ts'
 import {
@@ -120,16 +118,6 @@ export function meetings(context: ServiceContext) {
     meetingsOf(account).unshift(meeting)
     announce(account, 'recordings', id)
     return request.json(meeting)
-  })
-
-  // A question about a meeting in progress is a message to the bot that names the meeting.
-  routes.post('/recordings/:id/live-question', async (request) => {
-    const { account } = request.var
-    const { id, title, source = 'desktop' } = find(account, request.req.param('id'))
-    const body = await readBody(request)
-    const asked = typeof body.content === 'string' ? splitLiveMeetingReference(body.content).content : ''
-    const content = liveMeetingContent({ id, title, source }, asked)
-    return request.json(takeMessage(context, account, body.bot_id, { ...body, content }))
   })
 
   routes.get('/recording-removals', (request) => request.json(removalsOf(request.var.account)))

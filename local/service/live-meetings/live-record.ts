@@ -4,14 +4,14 @@ import type { Account } from '../world.ts'
 
 /** What the services know of a meeting while it is recorded, and afterwards. */
 export type LiveRecord = {
-  /** Answers questions about the meeting. */
+  /** Answers questions from the recording's overlay. */
   bot: string
   /** What was said so far. */
   utterances: Utterance[]
-  /** Request ids of the questions, oldest first. */
-  questions: string[]
-  /** The transcript as the questions brought it, by bot. */
-  snapshots: Record<string, string>
+  /** By request id, oldest first. */
+  questions: { request: string; bot: string }[]
+  /** The turns that questions have brought to each bot, by their keys. */
+  read: Record<string, Record<string, string>>
 }
 
 const path = (recording: string) => `/recordings/${recording}/live`
@@ -25,5 +25,5 @@ export const liveRecordOf = (account: Account, recording: string) =>
     bot: account.bots[0]?.id ?? '',
     utterances: [],
     questions: [],
-    snapshots: {},
+    read: {},
   }))

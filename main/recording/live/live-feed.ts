@@ -1,4 +1,4 @@
-import { RealtimeClient, type WebSocketLikeConstructor } from '@supabase/realtime-js'
+import type { RealtimeClient, WebSocketLikeConstructor } from '@supabase/realtime-js'
 import { WebSocket } from 'ws'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 
@@ -24,46 +24,56 @@ type Options = {
 export type LiveFeed = { close: () => void }
 export type OpenLiveFeed = (options: Options) => LiveFeed
 
-export const openLiveFeed: OpenLiveFeed = ({ origin, key, id, bot, owner, token, events }) => {
-  const client = new RealtimeClient(`${origin.replace(/^http/, 'ws')}/realtime/v1`, {
+export const openLiveFeed: OpenLiveFeed = (options) => {
+  let client: RealtimeClient | undefined
+  let isClosed = false
+
+  async function open() {
+    // The library is only there while a meeting is recorded.
+    const library = await import('@supabase/realtime-js')
+    if (isClosed) return
+    const opened = connect(library.RealtimeClient, options)
+    client = opened
+    // The channel is joined with the token that is known by then.
+    await opened.setAuth().catch(() => undefined)
+    if (!isClosed) subscribe(opened, options)
+  }
+  void open()
+
+  return {
+    close() {
+      isClosed = true
+      client?.removeAllChannels().catch(() => undefined)
+      client?.disconnect()
+    },
+  }
+}
+
+function connect(Client: typeof RealtimeClient, { origin, key, token }: Options) {
+  return new Client(`${origin.replace(/^http/, 'ws')}/realtime/v1`, {
     params: { apikey: key },
     transport: WebSocket as unknown as WebSocketLikeConstructor,
     // Asked again and again, also when nobody waits for the answer: a refusal must not end the program.
     accessToken: () => token().catch(() => null),
   })
-  const insertions = { event: 'INSERT', schema: 'public', table: 'thread_events' } as const
-  const channel = client
+}
+
+function subscribe(client: RealtimeClient, { id, bot, owner, events }: Options) {
+  const rows = { event: 'INSERT', schema: 'public', table: 'thread_events' } as const
+  client
     .channel(`live-meeting-${id}`)
     .on<ThreadEvent>(
       'postgres_changes',
-      { ...insertions, filter: `bot_id=eq.${bot}` },
+      { ...rows, filter: `bot_id=eq.${bot}` },
       ({ new: { event_type } }) => {
         if (event_type === 'messages' || event_type === 'runs') events.chatChanged()
       },
     )
-    .on<ThreadEvent>(
-      'postgres_changes',
-      { ...insertions, filter: `user_id=eq.${owner}` },
-      ({ new: { event_type, entity_id } }) => {
-        const isOurs = entity_id === id && (event_type === 'recordings' || event_type === 'meetings')
-        if (isOurs) events.recordingChanged()
-      },
-    )
-  let isClosed = false
-  const subscribe = () => {
-    if (isClosed) return
-    channel.subscribe((status) => {
-      if (status === 'SUBSCRIBED' && !isClosed) events.connected()
+    .on<ThreadEvent>('postgres_changes', { ...rows, filter: `user_id=eq.${owner}` }, ({ new: event }) => {
+      const isOurs = event.entity_id === id && ['recordings', 'meetings'].includes(event.event_type)
+      if (isOurs) events.recordingChanged()
     })
-  }
-  // The channel is joined with the token that is known by then.
-  client.setAuth().then(subscribe, subscribe)
-
-  return {
-    close() {
-      isClosed = true
-      client.removeAllChannels().catch(() => undefined)
-      client.disconnect()
-    },
-  }
+    .subscribe((status) => {
+      if (status === 'SUBSCRIBED') events.connected()
+    })
 }

@@ -1,12 +1,32 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { LiveMeeting } from './live-meeting.ts'
 import { playLiveMeetings, recording } from './played-live-meeting.test-support.ts'
 
-/** Two of every three seconds. */
-const spoken = (seconds: number) =>
-  Array.from({ length: Math.ceil(seconds / 3) }, (_, n) => [3 * n, Math.min(3 * n + 2, seconds)])
+type Played = Awaited<ReturnType<typeof playLiveMeetings>>
 
-test('transcribes every second, although the service hangs and its answers get lost', async () => {
-  const { create, play, lose, line, utterances, settle } = await playLiveMeetings()
+const nobody = () => false
+
+/** A meeting whose relay is ready. */
+async function startLive() {
+  const played = await playLiveMeetings()
+  const meeting = played.create()
+  meeting.startRecording(recording)
+  await played.settle()
+  await played.play(1)
+  expect(meeting.state.status).toBe('live')
+  return { ...played, meeting }
+}
+
+async function finish({ play }: Played, meeting: LiveMeeting, seconds = 60) {
+  const finished = meeting.finish()
+  await Promise.all([finished, play(seconds)])
+}
+
+test('connects in the end, although the service hangs and its answers get lost', async () => {
+  const played = await playLiveMeetings()
+  const { create, play, lose, line, settle } = played
   lose('/recordings/live-capability', 'request')
   lose('/recordings', 'answer')
   const meeting = create()
@@ -16,14 +36,123 @@ test('transcribes every second, although the service hangs and its answers get l
   expect(meeting.state.error).toContain('Retrying in 1 second.')
   await play(21, meeting)
   expect(meeting.state.error).toContain('Retrying in 2 seconds.')
-  line.isMute = true
+  line.isHeldUp = true
   await play(12, meeting)
-  line.isMute = false
+  line.isHeldUp = false
   await play(30, meeting)
   expect(meeting.state).toMatchObject({ status: 'live', botName: 'Tandelo', error: '' })
-  const finished = meeting.finish()
-  await play(10)
-  await finished
+  await finish(played, meeting)
   expect(meeting.state.status).toBe('complete')
-  expect(utterances()).toEqual(spoken(84))
+  expect(played.utterances()).toEqual(played.spoken())
+})
+
+type Scenario = (played: Played & { meeting: LiveMeeting }) => Promise<void>
+
+const scenarios: Record<string, Scenario> = {
+  async 'an outage that ends in a pause'({ meeting, play, line }) {
+    await play(21, meeting)
+    line.isDown = true
+    line.cut()
+    await play(12, meeting)
+    meeting.setPaused(true)
+    await play(5)
+    line.isDown = false
+    await play(15)
+    meeting.setPaused(false)
+    await play(21, meeting)
+  },
+  async 'an outage, and nobody speaks until the end'({ meeting, play, line }) {
+    await play(21, meeting)
+    line.isDown = true
+    line.cut()
+    await play(12, meeting)
+    await play(90, meeting, nobody)
+    line.isDown = false
+    await play(31, meeting, nobody)
+  },
+  async 'a relay that takes ten seconds to answer'({ meeting, play, line }) {
+    await play(21, meeting)
+    await play(72, meeting, nobody)
+    expect(line.said.at(-1)).toContain('suspend')
+    line.cut()
+    line.isHeldUp = true
+    await play(3, meeting, nobody)
+    await play(9, meeting)
+    line.isHeldUp = false
+    await play(30, meeting)
+  },
+  async 'a pause and an end right after it'({ meeting, play }) {
+    await play(21, meeting)
+    meeting.setPaused(true)
+  },
+  async 'a computer that sleeps for 12 seconds'({ meeting, play, sleep }) {
+    await play(21, meeting)
+    sleep(12)
+    await play(21, meeting)
+  },
+  async 'a computer that sleeps for an hour'({ meeting, play, sleep }) {
+    await play(21, meeting)
+    sleep(3_600)
+    await play(21, meeting)
+  },
+  async 'an app that is busy for 12 seconds'({ meeting, play, stall }) {
+    await play(21, meeting)
+    stall(12, meeting)
+    await play(21, meeting)
+  },
+}
+
+test.for(Object.entries(scenarios))(
+  'every second is transcribed once, at its time: %s',
+  async ([, scenario]) => {
+    const played = await startLive()
+    await scenario(played)
+    await finish(played, played.meeting)
+    expect(played.meeting.state).toMatchObject({ status: 'complete', error: '' })
+    expect(played.utterances()).toEqual(played.spoken())
+  },
+)
+
+test('sound goes on being kept after a message that nobody can read, and is transcribed later', async () => {
+  const played = await startLive()
+  const { meeting, play, line, create, directory } = played
+  await play(21, meeting)
+  line.hear('{"type":"final"}')
+  await play(30, meeting)
+  expect(meeting.state.status).toBe('failed')
+  await expect(meeting.finish()).rejects.toThrow(meeting.state.error)
+  meeting.dispose()
+  expect(existsSync(join(directory, 'live-audio-error'))).toBe(false)
+
+  const recovery = create()
+  await Promise.all([recovery.start(recording, { recover: true }), play(1)])
+  await finish(played, recovery)
+  expect(played.utterances()).toEqual(played.spoken())
+})
+
+test('tells how far behind the transcript is, and gives up only when nothing moves', async () => {
+  const played = await startLive()
+  const { meeting, play, line } = played
+  // A relay that takes sound no faster than it was made.
+  line.change = (text) => text.replace('"audio_interval_ms":50', '"audio_interval_ms":100')
+  line.isDown = true
+  line.cut()
+  await play(180, meeting)
+  line.isDown = false
+  await play(30, meeting)
+  expect(meeting.state).toMatchObject({ status: 'live', error: 'The live transcript is 3 minutes behind.' })
+  await finish(played, meeting, 240)
+  expect(played.utterances()).toEqual(played.spoken())
+})
+
+test('stops waiting for a relay that never completes', async () => {
+  const { meeting, play, line } = await startLive()
+  await play(21, meeting)
+  line.change = (text) => text.replace('complete', 'later')
+  const finished = expect(meeting.finish()).rejects.toThrow('Live transcript recovery timed out.')
+  await play(119)
+  expect(meeting.state.status).toBe('live')
+  await play(3)
+  await finished
+  expect(meeting.state.status).toBe('failed')
 })

@@ -48,8 +48,12 @@ export async function playLiveMeetings() {
   const clock = createPlayedClock()
   const id = crypto.randomUUID()
 
-  /** Requests that will be answered. */
+  /** Whatever takes real time, but will end. */
   const underWay = new Set<Promise<unknown>>()
+  async function track<T>(work: Promise<T>) {
+    underWay.add(work)
+    return work.finally(() => underWay.delete(work))
+  }
   const lost: { path: string; what: 'request' | 'answer' }[] = []
   const fetchPlayed: Fetch = async (url, init) => {
     const fault = lost.find(({ path }) => url.endsWith(path))
@@ -59,8 +63,7 @@ export async function playLiveMeetings() {
         const body = await answer.arrayBuffer()
         return new Response(body, answer)
       })
-      underWay.add(request)
-      const answer = await request.finally(() => underWay.delete(request))
+      const answer = await track(request)
       if (!fault) return answer
     }
     return new Promise((_, reject) =>
@@ -70,10 +73,17 @@ export async function playLiveMeetings() {
 
   const line = {
     isDown: false,
-    isMute: false,
+    /** What the relay says stays on its way. */
+    isHeldUp: false,
     said: [] as string[],
     cut() {},
     hear(_text: string) {},
+    /** What becomes of the relay's messages on their way. */
+    change: (text: string) => text,
+  }
+  const onTheWay: (() => void)[] = []
+  const arrive = () => {
+    for (const deliver of onTheWay.splice(0)) deliver()
   }
   const relay = createRelay({ accountOf: (token) => (token === access_token ? account : undefined) })
   const openSocket: OpenRelaySocket = (_url, { opened, message, closed }) => {
@@ -84,7 +94,12 @@ export async function playLiveMeetings() {
       connection.left()
       queueMicrotask(closed)
     }
-    const hear = (text: string) => queueMicrotask(() => isOpen && !line.isMute && message(text))
+    const hear = (text: string) => {
+      onTheWay.push(() => {
+        if (isOpen) message(line.change(text))
+      })
+      if (!line.isHeldUp) queueMicrotask(arrive)
+    }
     const connection = relay.serve({ send: hear, close: leave })
     Object.assign(line, { hear, cut: leave })
     queueMicrotask(() => (line.isDown ? leave() : opened()))
@@ -120,7 +135,13 @@ export async function playLiveMeetings() {
         changed() {},
         directory,
       },
-      { clock, fetch: fetchPlayed, openSocket, openFeed, createDetector: createVoiceDetector },
+      {
+        clock,
+        fetch: fetchPlayed,
+        openSocket,
+        openFeed,
+        createDetector: (mode) => track(createVoiceDetector(mode)),
+      },
     )
     onTestFinished(() => meeting.dispose())
     return meeting
@@ -133,8 +154,19 @@ export async function playLiveMeetings() {
     } while (underWay.size > 0)
   }
 
-  /** Seconds of sound so far. */
+  /** Seconds of sound so far, silence of a sleeping computer included. */
   let heard = 0
+  /** Stretches of voice. */
+  const spoken: [number, number][] = []
+  function hear(meeting: LiveMeeting, isVoice: boolean) {
+    meeting.audio(isVoice ? hum : silence)
+    const from = heard
+    heard = Math.round(heard * 1_000 + step) / 1_000
+    const last = spoken.at(-1)
+    if (!isVoice) return
+    if (last?.[1] === from) last[1] = heard
+    else spoken.push([from, heard])
+  }
   // The relay shows that it is still there.
   const signs = clock.every(10_000, () => line.hear('{"type":"alive"}'))
   onTestFinished(signs)
@@ -153,15 +185,25 @@ export async function playLiveMeetings() {
     /** Lets time pass while sound comes in, if there is a meeting for it. */
     async play(seconds: number, meeting?: LiveMeeting, isVoice: (second: number) => boolean = talk) {
       for (let passed = 0; passed < seconds * 1_000; passed += step) {
-        if (meeting) {
-          meeting.audio(isVoice(Math.floor(heard)) ? hum : silence)
-          heard = Math.round(heard * 1_000 + step) / 1_000
-        }
+        if (meeting) hear(meeting, isVoice(Math.floor(heard)))
         clock.pass(step)
+        if (!line.isHeldUp) arrive()
         await settle()
       }
     },
-    /** When somebody spoke, as the service understood it: seconds from and to. */
+    /** The computer sleeps: neither time nor sound reaches anybody. */
+    sleep(seconds: number) {
+      clock.pass(seconds * 1_000)
+      heard += seconds
+    },
+    /** The app is busy for a while; the sound of that time comes at once afterwards. */
+    stall(seconds: number, meeting: LiveMeeting) {
+      clock.pass(seconds * 1_000)
+      for (let passed = 0; passed < seconds * 1_000; passed += step) hear(meeting, talk(Math.floor(heard)))
+    },
+    /** When somebody spoke: seconds from and to. */
+    spoken: () => spoken,
+    /** When somebody spoke, as the service understood it: the same seconds, if nothing was skipped or sent twice. */
     utterances: () =>
       findLiveRecord(account, id)?.utterances.map(({ start, end }) => [
         Math.round(start * 10) / 10,

@@ -1,5 +1,3 @@
-import loadDetector from '@ozymandiasthegreat/vad'
-
 /** 20 milliseconds of sound. */
 export const frameBytes = 640
 
@@ -15,6 +13,7 @@ export type VoiceDetector = {
 export type CreateVoiceDetector = (mode: 'normal' | 'aggressive') => Promise<VoiceDetector>
 
 export const createVoiceDetector: CreateVoiceDetector = async (mode) => {
+  const { default: loadDetector } = await import('@ozymandiasthegreat/vad')
   const Detector = await loadDetector()
   const detector = new Detector(mode === 'normal' ? 0 : 2, 16_000)
   // The detector reads the whole buffer behind what it is given.
