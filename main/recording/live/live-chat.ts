@@ -48,6 +48,7 @@ export function createLiveChat({ id, api, clock, state, show, followRun }: Optio
     show({
       messages: [...saved, ...waiting()],
       replies: saved.filter(({ role }) => role === 'assistant'),
+      ...(!run && { activity: '' }),
     })
     followRun(run?.id)
   }

@@ -2,22 +2,11 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { LiveMeeting } from './live-meeting.ts'
-import { playLiveMeetings, recording } from './played-live-meeting.test-support.ts'
+import { playLiveMeetings, recording, startLive } from './played-live-meeting.test-support.ts'
 
 type Played = Awaited<ReturnType<typeof playLiveMeetings>>
 
 const nobody = () => false
-
-/** A meeting whose relay is ready. */
-async function startLive() {
-  const played = await playLiveMeetings()
-  const meeting = played.create()
-  meeting.startRecording(recording)
-  await played.settle()
-  await played.play(1)
-  expect(meeting.state.status).toBe('live')
-  return { ...played, meeting }
-}
 
 async function finish({ play }: Played, meeting: LiveMeeting, seconds = 60) {
   const finished = meeting.finish()
@@ -155,4 +144,27 @@ test('stops waiting for a relay that never completes', async () => {
   await play(3)
   await finished
   expect(meeting.state.status).toBe('failed')
+})
+
+test('a journal with a hole ends the transcript for good', async () => {
+  const played = await playLiveMeetings()
+  const { create, play, line } = played
+  line.isDown = true
+  const meeting = create()
+  meeting.startRecording(recording)
+  await play(10, meeting)
+  expect(meeting.state.status).toBe('reconnecting')
+  meeting.audio(new Uint8Array(641))
+  line.isDown = false
+  await play(60, meeting)
+  expect(meeting.state).toMatchObject({
+    status: 'failed',
+    error: 'Live audio limit reached; recording retained',
+  })
+  const recovery = create()
+  await expect(recovery.start(recording, { recover: true })).rejects.toThrow(
+    'Live audio was not fully saved.',
+  )
+  recovery.startRecording(recording)
+  expect(recovery.state.status).toBe('failed')
 })

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { findLiveRecord } from '#local/service/live-meetings/live-record.ts'
 import { createRelay } from '#local/service/live-meetings/relay.ts'
 import { startLocalService } from '#local/service/service.ts'
@@ -210,4 +210,14 @@ export async function playLiveMeetings() {
         Math.round(end * 10) / 10,
       ]),
   }
+}
+
+/** A meeting whose relay is ready. */
+export async function startLive() {
+  const played = await playLiveMeetings()
+  const meeting = played.create()
+  meeting.startRecording(recording)
+  await played.play(1)
+  expect(meeting.state.status).toBe('live')
+  return { ...played, meeting }
 }
