@@ -1,5 +1,6 @@
 import type { IpcMain, IpcMainEvent, IpcMainInvokeEvent, WebContents } from 'electron'
 import type { CallOutcome } from '#bridge/contract.ts'
+import { messageOf } from '#common/message-of.ts'
 
 /** What may pass between the main process and the page of one window, as `bridge/contract.ts` tells it. */
 type Channels = { calls: object; sends: object; events: object }
@@ -45,7 +46,7 @@ export function createWindowMessages<Of extends Channels>({
         try {
           return { value: await handler(...(args as Args<Of['calls'], Channel>)) }
         } catch (error) {
-          return { error: error instanceof Error ? error.message : String(error) }
+          return { error: messageOf(error) }
         }
       })
       return () => ipcMain.removeHandler(channel)

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { messageOf } from '#common/message-of.ts'
 import type { DetectedCall } from './meeting-detection.ts'
 import type { RecordingParts } from './recording-parts.ts'
 
@@ -49,7 +50,7 @@ export function createMeetingEnd(
     endAnswerTime = clock.after(answerTime, () => {
       if (state.endPrompt !== prompt || controller.session?.owner !== owner) return
       stop().catch((error) => {
-        controller.error = String(error)
+        controller.error = messageOf(error)
         update()
       })
     })

@@ -236,6 +236,18 @@ test('a pending recording is sent again by hand, and beside the next one', async
   expect(controller).toMatchObject({ phase: 'recording', pending: [], retryingId: null })
 })
 
+test('what went wrong is said until the recording has arrived', async () => {
+  const { controller, upload } = await pretendRecording()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))
+  await controller.start()
+  await controller.stop()
+  const [{ id } = { id: '' }] = controller.pending
+  await expect(controller.retry(id)).rejects.toThrow()
+  expect(controller.error).toBe('Upload interrupted')
+  await controller.retry(id)
+  expect(controller.error).toBe('')
+})
+
 test.each([
   ['removed', ['gone', []]],
   ['complete', ['uploaded', []]],

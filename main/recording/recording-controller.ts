@@ -1,4 +1,5 @@
 import type { PendingRecording, RecordingPhase } from '#bridge/contract.ts'
+import { messageOf } from '#common/message-of.ts'
 import type { Clock } from '../clock.ts'
 import { t } from '../texts.ts'
 import type { CaptureEngine } from './capture-engine.ts'
@@ -49,6 +50,8 @@ export class RecordingController {
   retryingId: string | null = null
   shuttingDown = false
 
+  /** The recording that `error` tells of, when it is one that waits. */
+  #failure = { id: '', error: '' }
   readonly #options: ControllerOptions
   #capture: Exclude<RecordingPhase, 'uploading'> = 'idle'
   /** Stopped recordings on their way to the service. */
@@ -201,7 +204,10 @@ export class RecordingController {
       if (this.session?.owner === owner) saved(id)
     } catch (error) {
       // What is being captured meanwhile has nothing to do with it.
-      if (this.#capture === 'idle') this.error = messageOf(error)
+      if (this.#capture === 'idle') {
+        this.error = messageOf(error)
+        this.#failure = { id, error: this.error }
+      }
       await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
     }
     this.#outgoing.delete(id)
@@ -234,6 +240,7 @@ export class RecordingController {
     try {
       await before
       await engine.upload({ id, title, token, retry: true })
+      this.#forgetFailure(id)
       if (this.session?.owner === owner) saved(id)
     } catch (error) {
       await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
@@ -258,10 +265,16 @@ export class RecordingController {
       const removal = await removeRemote(session.token)
       if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
       await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
+      this.#forgetFailure(id)
       await this.refresh()
     } finally {
       this.#removals.delete(id)
     }
+  }
+
+  /** What went wrong with a recording is over once that has arrived, or is gone. */
+  #forgetFailure(id: string) {
+    if (this.#failure.id === id && this.#failure.error === this.error) this.error = ''
   }
 
   /** The engine stopped by itself. What it has recorded so far stays. */
@@ -275,6 +288,7 @@ export class RecordingController {
       this.provisional = false
       this.active = null
       this.#capture = 'idle'
+      this.#failure = { id: active.id, error: error.message }
       const noted = provisional ? engine.cancel(active.id) : engine.failed(active.id, error.message)
       void noted
         .catch(() => {})
@@ -380,19 +394,21 @@ export class RecordingController {
       await work()
     } catch (error) {
       this.error = messageOf(error)
-      if (recording) await engine.failed(recording.id, this.error, needsSignIn(error)).catch(() => {})
+      if (recording) {
+        this.#failure = { id: recording.id, error: this.error }
+        await engine.failed(recording.id, this.error, needsSignIn(error)).catch(() => {})
+      }
     }
     this.#operation = undefined
     if (this.#capture !== 'recording' && this.#capture !== 'paused') this.#capture = 'idle'
     try {
       await this.refresh()
     } catch (error) {
-      this.error = String(error)
+      this.error = messageOf(error)
       changed()
     }
   }
 }
 
 const anotherAccount = () => t('Sign in to the recording’s account to save it. Local files retained.')
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const needsSignIn = (error: unknown) => (error as { authRequired?: unknown } | null)?.authRequired === true

@@ -78,7 +78,7 @@ test('one start at a time, none for another user, and none while an update is in
   answer.reject(new Error('Capture helper failed'))
   await first
   expect(read).toHaveBeenCalledTimes(1)
-  expect(controller.error).toBe('Error: Capture helper failed')
+  expect(controller.error).toBe('Capture helper failed')
   await start()
   expect(controller).toMatchObject({ phase: 'recording', error: '' })
 })

@@ -1,4 +1,5 @@
 import type { RecordingAccess } from '#bridge/contract.ts'
+import { messageOf } from '#common/message-of.ts'
 import { t } from '../texts.ts'
 import type { CapturedTitle } from './meeting-detection.ts'
 import type { RecordingParts } from './recording-parts.ts'
@@ -88,7 +89,7 @@ export function createStart(parts: RecordingParts) {
     try {
       await prepare({ video, auto, owner, title, countdown })
     } catch (error) {
-      controller.error = String(error)
+      controller.error = messageOf(error)
     } finally {
       state.preparing = false
       parts.update()

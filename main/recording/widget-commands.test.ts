@@ -77,7 +77,7 @@ test('a change of source that fails says why, and lets the next one begin', asyn
     .spyOn(engine, 'changeAudio')
     .mockRejectedValueOnce(new Error('Recording control timed out'))
   await run('microphone-off')
-  expect(controller.error).toBe('Error: Recording control timed out')
+  expect(controller.error).toBe('Recording control timed out')
   await run('microphone-off')
   expect(change.mock.lastCall).toEqual(['microphone', false])
   expect(state.preparing).toBe(false)

@@ -1,4 +1,5 @@
 import type { WidgetCommand } from '#bridge/contract.ts'
+import { messageOf } from '#common/message-of.ts'
 import { t } from '../texts.ts'
 import type { MeetingEnd } from './meeting-end.ts'
 import type { RecordingParts } from './recording-parts.ts'
@@ -95,7 +96,7 @@ export function createWidgetCommands(
     try {
       await changes[command]()
     } catch (error) {
-      controller.error = String(error)
+      controller.error = messageOf(error)
     } finally {
       // Choosing a window must not use up the time to say no.
       if (detector.deadline !== null) detector.deadline += clock.now() - began
