@@ -35,7 +35,7 @@ async function openMenu() {
     return found
   }
   const labels = () => menu().map(({ type, label }) => (type === 'separator' ? '—' : label))
-  return { ...recording, open, actions, update, choose, labels }
+  return { ...recording, open, actions, update, menu, choose, labels }
 }
 
 test('says what can be done: signed out, idle, recording, saving', async () => {
@@ -57,7 +57,7 @@ test('says what can be done: signed out, idle, recording, saving', async () => {
 })
 
 test('today’s events open on the web, or in the app when they have no address', async () => {
-  const { choose, clock, navigate, open, state, labels } = await openMenu()
+  const { choose, clock, menu, navigate, open, state, labels } = await openMenu()
   const start = new Date(clock.now()).toISOString()
   const end = new Date(clock.now() + 60_000).toISOString()
   state.calendarStatus = ''
@@ -65,8 +65,16 @@ test('today’s events open on the web, or in the app when they have no address'
     { id: 'a', title: 'Standup', start, end, allDay: false, meetingUrl: 'https://meet.example.com/a' },
     { id: 'b', title: 'Lunch', start, allDay: false },
   ]
-  choose(/Standup/)
+  const shown = menu()
+  choose(/Standup/, shown)
   expect(open).toHaveBeenCalledWith('https://meet.example.com/a')
+  // A menu is only set anew when its labels change.
+  state.agenda.items = state.agenda.items.map((event) => ({
+    ...event,
+    ...(event.meetingUrl && { meetingUrl: 'https://meet.example.com/b' }),
+  }))
+  choose(/Standup/, shown)
+  expect(open).toHaveBeenLastCalledWith('https://meet.example.com/b')
   expect(choose(/Lunch/)?.enabled).toBe(false)
   expect(navigate).toHaveBeenCalledWith({ page: 'meetings' })
   open.mockRejectedValueOnce(new Error('No browser'))

@@ -111,7 +111,10 @@ function calendarItems(
   const status = state.calendarStatus ? t(state.calendarStatus) : ''
   if (today.length === 0) return [note(t('Today')), note(status || t('No calendar events today'))]
 
-  async function open(event: CalendarEvent) {
+  async function open(shown: CalendarEvent) {
+    // The menu stays as it is while its labels do, but an event may have got another link since.
+    const event =
+      state.agenda.items.find(({ id, start }) => id === shown.id && start === shown.start) ?? shown
     const address = trayEventUrl(event)
     if (!address) return navigate({ page: 'meetings' })
     try {
