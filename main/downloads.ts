@@ -71,7 +71,7 @@ export function createDownloads({ app, dialog }: Downloader, clock: Clock = syst
       try {
         for await (const piece of body) {
           waitForMore()
-          await file.write(piece)
+          await file.appendFile(piece)
         }
       } finally {
         await file.close()
