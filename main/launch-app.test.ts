@@ -58,6 +58,8 @@ async function launch({
     })
     isMinimized = () => true
     isDestroyed = () => false
+    isFullScreen = vi.fn(() => false)
+    setFullScreen = vi.fn()
     hide = vi.fn()
     restore = vi.fn()
     show = vi.fn()
@@ -156,6 +158,17 @@ test('a window that is closed waits hidden; without one the app ends, except on 
     app.emit('activate')
     expect(windows).toHaveLength(2)
   }
+})
+
+test('a full screen on a Mac is left before its window hides', async () => {
+  const { windows } = await launch({ platform: 'darwin' })
+  const [window] = windows
+  vi.mocked(window?.isFullScreen)?.mockReturnValue(true)
+  window?.emit('close', { preventDefault() {} })
+  expect(window?.setFullScreen).toHaveBeenCalledWith(false)
+  expect(window?.hide).not.toHaveBeenCalled()
+  window?.emit('leave-full-screen')
+  expect(window?.hide).toHaveBeenCalledOnce()
 })
 
 test('only an app that runs from its sources listens to its environment', async () => {

@@ -76,7 +76,10 @@ export function createMainWindow({
     opened.on('close', (event) => {
       if (endsApp()) return
       event.preventDefault()
-      opened.hide()
+      if (platform !== 'darwin' || !opened.isFullScreen()) return opened.hide()
+      // Hidden at once, it would leave the black space of its own behind that a Mac gives to a full screen.
+      opened.once('leave-full-screen', () => opened.hide())
+      opened.setFullScreen(false)
     })
     const contents = opened.webContents
     guardNavigation(contents, { pageUrl, follow })

@@ -19,6 +19,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   #bounds: Electron.Rectangle
   #isVisible = false
   #isMinimized = false
+  #isFullScreen = false
   #isDestroyed = false
 
   static getAllWindows() {
@@ -119,6 +120,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
 
   hide() {
     if (!this.#isVisible) return
+    if (this.#isFullScreen) console.error('A Mac shows a black screen where a full-screen window is hidden.')
     this.blur()
     this.#isVisible = false
     this.#applyVisibility()
@@ -168,6 +170,19 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
 
   isMinimized() {
     return this.#isMinimized
+  }
+
+  isFullScreen() {
+    return this.#isFullScreen
+  }
+
+  /** Takes its time, as the system's animation does. */
+  setFullScreen(isFullScreen: boolean) {
+    setTimeout(() => {
+      if (this.#isDestroyed || this.#isFullScreen === isFullScreen) return
+      this.#isFullScreen = isFullScreen
+      this.emit(isFullScreen ? 'enter-full-screen' : 'leave-full-screen', createEvent())
+    })
   }
 
   getTitle() {
