@@ -75,4 +75,11 @@ test('a bot’s cloud computer is watched, controlled with the click that asked 
   await page.evaluate(() => (window as unknown as Window).desktop.closeBrowser())
   expect(await app.views()).toEqual([])
   expect(await told()).toMatchObject({ closed: 1 })
+
+  service.next('GET /computer/open', { drop: 'request' })
+  expect(await open(viewer)).toBe('Browser disconnected. Please retry.')
+  expect(await open(viewer)).toBe('open')
+  await expand(true)
+  await page.reload()
+  await expect.poll(() => app.views()).toEqual([])
 })

@@ -89,9 +89,10 @@ export function registerBrowser(
       const connected = connectViewer(view.webContents, clock, () => {
         if (current === viewer) close({ notify: viewer.isAttached })
       })
-      await view.webContents.loadURL(url.href).catch((error) => {
+      await view.webContents.loadURL(url.href).catch((cause) => {
         requireCurrent()
-        throw error
+        // The page shows what it is told, and the cause names the address, with its key.
+        throw new Error(t('Browser disconnected. Please retry.'), { cause })
       })
       await connected
       requireCurrent()
@@ -143,8 +144,12 @@ export function registerBrowser(
     const onClosed = () => {
       if (current === viewer) close()
     }
+    const owner = window.webContents
     window.on('resize', onResize)
     window.once('closed', onClosed)
+    // A page that begins anew knows of no viewer, and nobody could take it from the window any more.
+    owner.once('dom-ready', onClosed)
+    owner.once('render-process-gone', onClosed)
     const stopPreviews = clock.every(
       previewInterval,
       keepFresh(() => viewer),
@@ -154,6 +159,8 @@ export function registerBrowser(
       if (window.isDestroyed()) return
       window.off('resize', onResize)
       window.off('closed', onClosed)
+      owner.off('dom-ready', onClosed)
+      owner.off('render-process-gone', onClosed)
     })
 
     const viewer: Viewer = {
