@@ -241,6 +241,7 @@ test('what went wrong is said until the recording has arrived', async () => {
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))
   await controller.start()
   await controller.stop()
+  await controller.whenSent()
   const [{ id } = { id: '' }] = controller.pending
   await expect(controller.retry(id)).rejects.toThrow()
   expect(controller.error).toBe('Upload interrupted')
