@@ -1,7 +1,7 @@
 import type { RecordingAccess } from '#bridge/contract.ts'
 import { t } from '../texts.ts'
 import type { RecordingEngine } from './capture-engine.ts'
-import type { MeetingDetection, MeetingDetector } from './meeting-detection.ts'
+import { createMeetingDetection } from './detection/create-meeting-detection.ts'
 import type { RecordingEquipment } from './recording-equipment.ts'
 
 const unsupported: RecordingAccess = { microphone: false, systemAudio: false, video: false, supported: false }
@@ -41,31 +41,9 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       openRecordingSettings: refuse,
       closePermissionGuide() {},
     },
-    detection: nothingDetected(),
+    detection: createMeetingDetection(),
     createOverlay: () => ({ update() {}, audioLevel() {}, destroy() {} }),
     syncRecording: () => Promise.reject(new Error(t('Recording upload failed. Local files retained.'))),
     watchMeetings: () => () => {},
-  }
-}
-
-/** Knows of no call, ever. */
-export function nothingDetected(): MeetingDetection {
-  const detector: MeetingDetector = {
-    call: null,
-    deadline: null,
-    recording: false,
-    missingSince: null,
-    suppressed: false,
-    observe: () => null,
-    unknown: () => null,
-    cancel() {},
-    reset() {},
-  }
-  return {
-    detector,
-    autoSource: { reset() {}, override() {}, next: () => undefined },
-    matchingCalendarEvent: () => undefined,
-    capturedMeetingTitle: () => ({ title: t('New meeting (title)'), source: 'placeholder' }),
-    callTitle: () => undefined,
   }
 }

@@ -5,7 +5,7 @@ import { onTestFinished, vi } from 'vitest'
 import type { RecordingAccess } from '#bridge/contract.ts'
 import { createPretendedEngine } from '#local/capture/pretended-engine.ts'
 import { createPlayedClock } from '../played-clock.test-support.ts'
-import { nothingDetected } from './missing-equipment.ts'
+import { createMeetingDetection } from './detection/create-meeting-detection.ts'
 import { RecordingController } from './recording-controller.ts'
 import { createRecordingFolders } from './recording-folders.ts'
 import type { RecordingParts } from './recording-parts.ts'
@@ -36,7 +36,7 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
     state: createRecordingState(),
     controller,
     engine,
-    detection: nothingDetected(),
+    detection: createMeetingDetection(),
     access: {
       recordingAccess: async () => allowed,
       openRecordingSettings: vi.fn(async () => {}),

@@ -74,7 +74,16 @@ export function packageConfiguration({
       target: ['nsis'],
       // Updates signed by anybody else are refused.
       ...(publisherName && { signtoolOptions: { publisherName } }),
-      extraResources: [{ from: 'native/bin/win', to: '.' }, ...ffmpeg('ffmpeg.exe')],
+      extraResources: [
+        { from: 'native/bin/win', to: '.' },
+        // Lists the windows that are open. Only a computer with Windows has it among its packages.
+        {
+          // biome-ignore lint/suspicious/noTemplateCurlyInString: the builder fills it in.
+          from: 'node_modules/@miniben90/x-win-win32-${arch}-msvc/x-win.win32-${arch}-msvc.node',
+          to: 'list-windows.node',
+        },
+        ...ffmpeg('ffmpeg.exe'),
+      ],
     },
     nsis: { oneClick: true, perMachine: false },
     linux: { icon: 'assets/icon.png', target: ['dir'], extraResources: ffmpeg('ffmpeg') },

@@ -31,12 +31,16 @@ export const createMacLook =
 
 /** Another version of the helper must not look like a computer without calls. */
 function checkSignals(answer: unknown): MeetingSignals {
-  const { windows, audio, ...others } = answer as Partial<MeetingSignals>
+  const { windows, microphoneName, audio, slackJoined, whatsappJoined, screenCaptureAllowed } =
+    answer as Partial<MeetingSignals>
   if (!Array.isArray(windows)) throw new Error('The capture helper told of no windows.')
   return {
-    ...others,
     windows,
+    microphoneName,
     audio: audio ?? [],
-    screenCaptureAllowed: others.screenCaptureAllowed === true,
+    // Null, too, says that it can't tell.
+    slackJoined: slackJoined ?? undefined,
+    whatsappJoined: whatsappJoined ?? undefined,
+    screenCaptureAllowed: screenCaptureAllowed === true,
   }
 }

@@ -5,7 +5,6 @@ import { createMeetingEnd } from '../meeting-end.ts'
 import { pretendRecording } from '../pretended-recording.test-support.ts'
 import { createStart } from '../start-recording.ts'
 import { createWidgetCommands } from '../widget-commands.ts'
-import { createMeetingDetection } from './create-meeting-detection.ts'
 import { createCallFollower } from './follow-calls.ts'
 import type { Look } from './look-for-calls.ts'
 
@@ -28,8 +27,7 @@ const callNamed = (name: string): DetectedCall => ({
  */
 export async function playCalls({ canOverlayShow = true, isUploadSlow = false } = {}) {
   const recording = await pretendRecording()
-  const { clock, controller, engine, state, update } = recording
-  const parts = { ...recording.parts, detection: createMeetingDetection() }
+  const { parts, clock, controller, engine, state, update } = recording
   const began = clock.now()
   const log: string[] = []
   const titles = new Map<string, string>()
@@ -82,10 +80,15 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
   )
   state.autoEnabled = true
 
+  /** What the real clock would leave ample time for. */
+  async function settle() {
+    await stopping
+    if (!isUploadSlow) await controller.whenSent()
+  }
+
   return {
     ...recording,
     ...commands,
-    parts,
     starting,
     log,
     /** Lets that go on for so many seconds. */
@@ -93,9 +96,9 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
       for (let second = 0; second < duration; second += 2) {
         seen = typeof next === 'function' ? next(second) : next
         await lookOnce()
+        await settle()
         clock.pass(2_000)
-        await stopping
-        if (!isUploadSlow) await controller.whenSent()
+        await settle()
       }
     },
     /** Puts an event into the calendar that runs from now on. */
