@@ -8,6 +8,7 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 const { service } = await signInPage({ account: 'lively' })
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
+const { excerpt } = await import('./search-rows.ts')
 const { GlobalSearch } = await import('./global-search.tsx')
 
 const bots = await api<Bot[]>('/bots')
@@ -72,4 +73,11 @@ test('keeps what it has when the service fails, and asks again on demand', async
 
   await userEvent.fill(field, ' Xyzzy ')
   await expect.element(page.getByRole('status')).toHaveTextContent('No results for “Xyzzy”')
+})
+
+test('begins a long line shortly before what was searched for, to keep it in view', () => {
+  const line = 'Booked: 9:06, coach 7, seat 42, by the window. The ticket is in your calendar.'
+  expect(excerpt(line, 'seat', 48)).toBe(line)
+  expect(excerpt(line, 'Window', 18)).toBe('…seat 42, by the window. The ticket is in your calendar.')
+  expect(excerpt('この会議は来週の月曜日に延期されました', '延期', 5)).toBe('…の月曜日に延期されました')
 })

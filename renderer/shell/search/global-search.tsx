@@ -11,11 +11,13 @@ import {
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { Bot } from '#common/records/bot.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import {
   type Destination,
+  excerpt,
   globalSearchRows,
   type SearchHit,
   type SearchIcon,
@@ -146,6 +148,7 @@ type ResultRowProps = {
 
 function ResultRow({ id, row, term, isSelected, onSelect, onOpen }: ResultRowProps) {
   const Icon = icons[row.icon]
+  const lead = usePhoneLayout() ? 18 : 48
   return (
     <button
       type="button"
@@ -165,7 +168,7 @@ function ResultRow({ id, row, term, isSelected, onSelect, onOpen }: ResultRowPro
         </strong>
         {row.description && (
           <small>
-            <Matched text={row.description} term={term} />
+            <Matched text={excerpt(row.description, term, lead)} term={term} />
           </small>
         )}
       </span>

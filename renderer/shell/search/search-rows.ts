@@ -65,6 +65,14 @@ export function searchTerm(query: string) {
   return query.trim().toLocaleLowerCase()
 }
 
+/** The text from a few words before the match: further on in a long line, an ellipsis would hide it. */
+export function excerpt(text: string, term: string, lead: number) {
+  const at = term ? text.toLowerCase().indexOf(term.toLowerCase()) : -1
+  if (at <= lead) return text
+  const space = text.indexOf(' ', at - lead - 1)
+  return `…${text.slice(space < 0 || space >= at ? at - lead : space + 1)}`
+}
+
 type SearchRowsOptions = {
   bots: readonly Bot[]
   results: readonly SearchHit[]
