@@ -22,7 +22,8 @@ export function Toaster(settings: ToasterProps) {
       theme="dark"
       position="top-center"
       offset={{ top: 48 }}
-      mobileOffset={{ top: 'calc(env(safe-area-inset-top, 0px) + 12px)', left: 16, right: 16 }}
+      // Below the phone's bar, whose Back button stays free.
+      mobileOffset={{ top: 'calc(env(safe-area-inset-top, 0px) + 56px)', left: 16, right: 16 }}
       swipeDirections={['top', 'left', 'right']}
       duration={12_000}
       gap={8}
