@@ -3,12 +3,14 @@ import { Toaster } from '#renderer/kit/toaster.tsx'
 import { Gates } from '#renderer/shell/gates/gates.tsx'
 import { DesktopAnalytics } from './data/analytics.ts'
 import { startPreferences } from './data/preferences.ts'
+import { returnFocusAfterWork } from './kit/return-focus-after-work.ts'
 import './styles/layers.css'
 
 /** The texts of another language than English come over the network; they hold nobody up for longer. */
 const longestWait = 2_000
 await Promise.race([startPreferences(), new Promise((resolve) => setTimeout(resolve, longestWait))])
 
+returnFocusAfterWork()
 const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { IconButton } from './icon-button.tsx'
+import { keepTabInside, tabbable } from './keep-tab-inside.ts'
 import { findOpeners, keepOpeners, returnFocus } from './return-focus.ts'
 import { useDrawerSwipe } from './use-drawer-swipe.ts'
 import './dialog.css'
@@ -94,15 +95,6 @@ export function Dialog({
 const popover = '[data-dialog-popover]'
 const openPopover = `${popover}, [popover]:popover-open, [aria-haspopup][aria-expanded="true"]`
 
-const controls = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
-
-/** Controls that Tab reaches, in their order. */
-function tabbable(panel: HTMLElement) {
-  return [...panel.querySelectorAll<HTMLElement>(controls)].filter(
-    (control) => control.tabIndex >= 0 && control.checkVisibility() && !control.closest('[inert]'),
-  )
-}
-
 function focusFirst(panel: HTMLElement, focusInput: boolean) {
   if (!focusInput) return panel.focus()
   const marked = panel.querySelector<HTMLElement>('[autofocus]')
@@ -126,15 +118,5 @@ function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => voi
     event.preventDefault()
     event.stopPropagation()
     onClose?.()
-  } else if (event.key === 'Tab') {
-    const reachable = tabbable(panel)
-    const focused = document.activeElement
-    const isOutside = focused === panel || !panel.contains(focused)
-    const [edge, target] = event.shiftKey
-      ? [reachable[0], reachable.at(-1)]
-      : [reachable.at(-1), reachable[0]]
-    if (target && !isOutside && focused !== edge) return
-    event.preventDefault()
-    target?.focus()
-  }
+  } else keepTabInside(event, panel)
 }

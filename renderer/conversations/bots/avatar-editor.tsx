@@ -2,6 +2,7 @@ import { Pencil } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
+import { keepTabInside } from '#renderer/kit/keep-tab-inside.ts'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { avatarTypes } from './avatar-image.ts'
 import { AvatarPrompt } from './avatar-prompt.tsx'
@@ -20,15 +21,22 @@ export function AvatarEditor(props: AvatarEditorProps) {
   const editor = useRef<HTMLDivElement>(null)
   const trigger = useRef<HTMLButtonElement>(null)
   const promptForm = useRef<HTMLFormElement>(null)
-  const close = () => setOpen(false)
+
+  /** What was pressed in there goes; a user who is elsewhere by now stays there. */
+  function close() {
+    setOpen(false)
+    const { activeElement } = document
+    if (activeElement === document.body || editor.current?.contains(activeElement)) trigger.current?.focus()
+  }
   useOutsidePress([editor], close, isOpen)
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || !isOpen) return
+    if (!isOpen) return
+    if (editor.current) keepTabInside(event, editor.current)
+    if (event.key !== 'Escape') return
     event.preventDefault()
     event.stopPropagation()
     close()
-    trigger.current?.focus()
   }
 
   function toggle() {

@@ -66,7 +66,13 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
 
   const write = (text: string) => setDraft(draftKey, text)
-  const addFiles = (added: File[]) => attachments.add(bot.id, added, draftKey)
+  /** On a phone the keyboard would come up unasked. */
+  const goOnWriting = () => mobile || focusComposer()
+
+  function addFiles(added: File[]) {
+    attachments.add(bot.id, added, draftKey)
+    goOnWriting()
+  }
 
   /** Another recipient can't open the files uploaded for the former one. */
   function chooseRecipient(chosen: Bot, text: string) {
@@ -119,7 +125,10 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
         {attached.length > 0 && (
           <AttachmentCards
             items={attached}
-            onRemove={(id) => attachments.remove(draftKey, id)}
+            onRemove={(id) => {
+              attachments.remove(draftKey, id)
+              goOnWriting()
+            }}
             onRetry={(item) => {
               const file = attached.find(({ path }) => path === item.path)
               if (file) attachments.retryFile(file, bot.id)

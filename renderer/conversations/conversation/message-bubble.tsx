@@ -56,6 +56,8 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
 function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessage }) {
   const { visible } = useConversation()
   const sending = useConversations((state) => state.sending)
+  /** What had the focus is gone. On a phone the keyboard would come up unasked. */
+  const goOnWriting = () => app().isPhone() || conversations().focusComposer()
   return (
     <QuestionChoices
       options={message.data.options ?? []}
@@ -64,7 +66,11 @@ function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessa
       movedOn={questionMovedOn(visible, message.id)}
       answer={answer?.content}
       disabled={sending}
-      onAnswer={(value) => conversations().sending.answerQuestion(message, value)}
+      onAnswer={(value) => {
+        goOnWriting()
+        return conversations().sending.answerQuestion(message, value)
+      }}
+      onDismiss={goOnWriting}
     />
   )
 }

@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
+import { keepTabInside } from '#renderer/kit/keep-tab-inside.ts'
 import { placeBeside } from '#renderer/kit/place-beside.ts'
 import { useOutsideChange } from '#renderer/kit/use-outside-press.ts'
 import {
@@ -40,7 +41,10 @@ export function MessagePopup({ kind, x, y, toolbar, onClose, ...menu }: MessageP
       role="dialog"
       aria-label={kind === 'context' ? t('Message options') : t('Reactions')}
       data-dialog-popover
-      onKeyDown={expanded ? undefined : moveByArrows}
+      onKeyDown={(event) => {
+        keepTabInside(event, event.currentTarget)
+        if (!expanded) moveByArrows(event)
+      }}
     >
       {expanded ? (
         <AllEmoji selected={menu.reaction} saving={menu.saving} onSelect={menu.onReact} />

@@ -14,6 +14,7 @@ type QuestionChoicesProps = {
   disabled: boolean
   /** Sends the answer; tells whether it was accepted for delivery. */
   onAnswer: (text: string) => Promise<boolean>
+  onDismiss?: () => void
   multiSelect?: boolean
   /** With `multiSelect`: the user may add words of their own. */
   allowCustom?: boolean
@@ -27,6 +28,7 @@ export function QuestionChoices({
   answer,
   disabled,
   onAnswer,
+  onDismiss,
   multiSelect = false,
   allowCustom = false,
   movedOn = false,
@@ -73,7 +75,14 @@ export function QuestionChoices({
   return (
     <div className={isClosed ? 'question-choices closed' : 'question-choices'}>
       {!isClosed && (
-        <IconButton className="small dismiss" title={t('Dismiss options')} onClick={() => setDismissed(true)}>
+        <IconButton
+          className="small dismiss"
+          title={t('Dismiss options')}
+          onClick={() => {
+            setDismissed(true)
+            onDismiss?.()
+          }}
+        >
           <X aria-hidden />
         </IconButton>
       )}
