@@ -61,7 +61,7 @@ export async function startDesktopApp(options: ServiceOptions = {}, launch: Laun
   const app = await launchDesktop({
     mac: true,
     ...launch,
-    env: { TANDELO_API_URL: service.apiUrl, TANDELO_WEB_APP_URL: service.webAppUrl },
+    env: { ...launch.env, TANDELO_API_URL: service.apiUrl, TANDELO_WEB_APP_URL: service.webAppUrl },
   })
   onTestFinished(() => app[Symbol.asyncDispose]())
   const page = await app.window()

@@ -1,12 +1,12 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { callTitle } from '#main/recording/detection/captured-title.ts'
 import { createSystemLook } from '#main/recording/detection/system-look.ts'
 import { runTool } from '#main/run-tool.ts'
-import { type PlayedCall, readPlayedCall, showCall, writePlayedCall } from './played-call.ts'
+import { answerAsTool, type PlayedCall, readPlayedCall, showCall, writePlayedCall } from './played-call.ts'
 
 const tools = fileURLToPath(new URL('system-tools', import.meta.url))
 const app = { isPackaged: false, getAppPath: () => '/nowhere' }
@@ -14,27 +14,17 @@ const app = { isPackaged: false, getAppPath: () => '/nowhere' }
 /** Looks at a computer that shows the call, without starting programs for it. */
 function lookAt(
   platform: NodeJS.Platform,
-  call: PlayedCall,
-  now: number,
-  unheard = {},
-  silent: string[] = [],
+  shown: ReturnType<typeof showCall>,
+  { silent = [] as string[] } = {},
 ) {
-  const shown = showCall(call, now)
-  const answers: Record<string, (args: readonly string[]) => string> = {
-    pmset: shown.powerAssertions,
-    'powercfg.exe': shown.powerRequests,
-    'reg.exe': shown.microphoneUse,
-    'meeting-signals.exe': (ids) => JSON.stringify({ ...shown.nativeSignals(ids.map(Number)), ...unheard }),
-    'list-windows': () => JSON.stringify(shown.openWindows()),
-  }
   return createSystemLook({
     app,
     platform,
-    env: { TANDELO_SYSTEM_TOOLS: '/tools' },
+    env: { TANDELO_SYSTEM_TOOLS: 'played' },
     async runTool(file, args) {
-      const name = file.replace('/tools/', '')
-      if (silent.includes(name)) throw new Error('Access denied')
-      return answers[name]?.(args) ?? ''
+      const tool = basename(file)
+      if (silent.includes(tool)) throw new Error('Access denied')
+      return answerAsTool(tool, args, shown)
     },
     runCaptureHelper: async () => shown.meetingWindows(),
   })()
@@ -54,21 +44,26 @@ test.each([
   'on %s, a pretended call of %s is found, and its end as well',
   async (system, platform, title) => {
     const played: PlayedCall = { platform, title: 'Budget', start: 1_000, end: 2_000 }
-    const { activeCall: call, isStillActive } = await lookAt(system, played, 1_000)
+    const { activeCall: call, isStillActive } = await lookAt(system, showCall(played, 1_000))
     if (!call) throw new Error('No call was found.')
     expect(call.platform).toBe(platform)
     expect(callTitle(call.windowTitle, platform)).toBe(title)
     expect(isStillActive(call)).toBe(true)
-    const after = await lookAt(system, played, 2_000)
+    const after = await lookAt(system, showCall(played, 2_000))
     expect(after).toMatchObject({ activeCall: null })
     expect(after.isStillActive(call)).toBe(false)
   },
 )
 
 test('on Windows, either of two tools makes up for sounds that nobody hears', async () => {
-  const played: PlayedCall = { platform: 'teams', title: 'Budget', start: 1_000 }
+  const shown = showCall({ platform: 'teams', title: 'Budget', start: 1_000 }, 1_000)
+  const nativeSignals = (ids: readonly number[]) => ({
+    ...shown.nativeSignals(ids),
+    audioComplete: false,
+    audio: [],
+  })
   const look = async (...silent: string[]) =>
-    (await lookAt('win32', played, 1_000, { audioComplete: false, audio: [] }, silent)).activeCall
+    (await lookAt('win32', { ...shown, nativeSignals }, { silent })).activeCall
   expect(await look('powercfg.exe')).toMatchObject({ platform: 'teams' })
   expect(await look('reg.exe')).toMatchObject({ platform: 'teams' })
   expect(await look('powercfg.exe', 'reg.exe')).toBeNull()

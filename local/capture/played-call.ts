@@ -131,6 +131,20 @@ export function showCall(call: PlayedCall | undefined, now = Date.now()) {
   }
 }
 
+/** What one of the system's tools prints about it. */
+export function answerAsTool(tool: string, args: readonly string[], shown: ReturnType<typeof showCall>) {
+  const answers: Record<string, () => unknown> = {
+    pmset: shown.powerAssertions,
+    'powercfg.exe': shown.powerRequests,
+    'reg.exe': shown.microphoneUse,
+    'meeting-signals.exe': () => shown.nativeSignals(args.map(Number)),
+    'list-windows': shown.openWindows,
+  }
+  const answer = answers[tool]?.()
+  if (answer === undefined) throw new Error(`There is no pretended ${tool}.`)
+  return typeof answer === 'string' ? answer : JSON.stringify(answer)
+}
+
 /** The file through which the tools, which are programs of their own, hear of the call. */
 export const playedCallFile = () => process.env.TANDELO_PLAYED_CALL
 
