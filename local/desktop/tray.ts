@@ -9,6 +9,8 @@ export class Tray extends EventEmitter implements MembersOf<Electron.Tray> {
   toolTip = ''
   title = ''
   menu: Electron.Menu | null = null
+  /** The menu that the user has before them. */
+  openMenu: Electron.Menu | null = null
 
   constructor(image: Electron.NativeImage | string) {
     super()
@@ -34,6 +36,10 @@ export class Tray extends EventEmitter implements MembersOf<Electron.Tray> {
 
   setContextMenu(menu: Electron.Menu | null) {
     this.menu = menu
+  }
+
+  popUpContextMenu(menu = this.menu) {
+    this.openMenu = menu
   }
 
   destroy() {

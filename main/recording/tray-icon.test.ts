@@ -48,6 +48,13 @@ test('the dot blinks only while something is recorded, and stands still for thos
   expect(watch(1)).toEqual([idle])
 })
 
+test('on Windows either button opens the menu', () => {
+  const { show, tray } = showIcon('win32')
+  show('idle')
+  tray?.emit('click')
+  expect(tray?.openMenu).toBe(tray?.menu)
+})
+
 test('a menu is replaced only when it says something new, and shows "&" as it is', () => {
   const { show, tray } = showIcon()
   show('idle')

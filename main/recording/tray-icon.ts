@@ -23,6 +23,8 @@ export function createTrayIcon({ electron, platform, file }: Program, clock: Clo
   idleIcon.setTemplateImage(isMac)
 
   const tray: Tray = new electron.Tray(idleIcon)
+  // Windows opens it for the right button alone, and the left one would seem to do nothing.
+  if (platform === 'win32') tray.on('click', () => tray.popUpContextMenu())
   let stopBlinking: (() => void) | undefined
   let hasDot = true
   let shownMenu = ''
