@@ -51,7 +51,7 @@ test('says what can be done: signed out, idle, recording, saving', async () => {
   expect(actions.run).toHaveBeenCalledWith('stop')
   vi.spyOn(controller, 'phase', 'get').mockReturnValue('uploading')
   controller.error = 'x'.repeat(50)
-  expect(labels()).toEqual(['Saving recording…', '—', `${'x'.repeat(43)}…`, ...below])
+  expect(labels()).toEqual(['Saving recording…', 'New Meeting', '—', `${'x'.repeat(43)}…`, ...below])
   await controller.setSession(null)
   expect(labels()).toEqual(['Sign in to Tandelo', 'Sign in to start recording', '—', 'Quit'])
 })

@@ -62,7 +62,24 @@ function recordingItems(
     image.setTemplateImage(true)
     return image
   }
-  const canRecord = platform === 'darwin' || platform === 'win32'
+  const record = {
+    enabled: platform === 'darwin' || platform === 'win32',
+    click: () => void start(),
+  }
+  const newMeeting: Item = {
+    label: t('New Meeting'),
+    icon: icon('Record'),
+    enabled: !isInstalling(),
+    submenu: [
+      { label: t('Online (Bot-free)'), icon: icon('OnlineBotFree'), ...record },
+      { label: t('In-person'), icon: icon('Mic'), ...record },
+      {
+        label: t('Online (Tandelo joins)'),
+        icon: icon('OnlineTandelo'),
+        click: () => navigate({ page: 'invite-meeting' }),
+      },
+    ],
+  }
 
   switch (controller.phase) {
     case 'recording':
@@ -80,26 +97,10 @@ function recordingItems(
     case 'stopping':
       return [note(t('Stopping recording…'))]
     case 'uploading':
-      return [note(t('Saving recording…'))]
-    default: {
-      const record = { enabled: canRecord, click: () => void start() }
-      return [
-        {
-          label: t('New Meeting'),
-          icon: icon('Record'),
-          enabled: !isInstalling(),
-          submenu: [
-            { label: t('Online (Bot-free)'), icon: icon('OnlineBotFree'), ...record },
-            { label: t('In-person'), icon: icon('Mic'), ...record },
-            {
-              label: t('Online (Tandelo joins)'),
-              icon: icon('OnlineTandelo'),
-              click: () => navigate({ page: 'invite-meeting' }),
-            },
-          ],
-        },
-      ]
-    }
+      // An hour of recording takes its time; the next meeting doesn't wait for it.
+      return [note(t('Saving recording…')), newMeeting]
+    default:
+      return [newMeeting]
   }
 }
 
