@@ -45,6 +45,7 @@ export function createPretendedEngine({ folders }: Pick<EngineSurroundings, 'fol
       isVideoOn = isOn
     },
     changeAudio: async () => {},
+    forgetLiveMeetings() {},
     audioOnly() {
       isVideoOn = false
     },

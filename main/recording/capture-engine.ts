@@ -72,8 +72,10 @@ export type CaptureSources = {
 /** The engine of one system, as the tray uses it. There is one for as long as the app runs. */
 export type RecordingEngine = CaptureEngine &
   CaptureSources & {
-    /** Of the recording that runs. Whoever ends it takes it away. */
-    liveMeeting?: LiveMeeting
+    /** Of the recording that was started last. */
+    readonly liveMeeting?: LiveMeeting
+    /** Ends every live meeting: somebody else uses the app now. */
+    forgetLiveMeetings: () => void
   }
 
 /** What is really being captured. */

@@ -35,6 +35,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       changeVideo: refuse,
       changeAudio: refuse,
       audioOnly() {},
+      forgetLiveMeetings() {},
     }),
     access: {
       recordingAccess: () => (isSupported ? refuse() : Promise.resolve(unsupported)),

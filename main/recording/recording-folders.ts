@@ -128,6 +128,7 @@ export function createRecordingFolders({
 
   return {
     directory,
+    readManifest,
     /** Makes the folder of a recording that is about to start. One with a countdown is lost unless it is confirmed. */
     async prepareCountdown(id: string, countdown: boolean) {
       await mkdir(directory(id), { recursive: true, mode: 0o700 })

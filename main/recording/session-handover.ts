@@ -68,8 +68,7 @@ export function createSessionHandover(
 
   function forgetAccount() {
     Object.assign(state, freshAccount())
-    engine.liveMeeting?.dispose()
-    engine.liveMeeting = undefined
+    engine.forgetLiveMeetings()
     access.closePermissionGuide()
     if (controller.phase === 'idle') engine.audioOnly()
     detection.detector.reset()

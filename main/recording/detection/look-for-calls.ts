@@ -1,3 +1,4 @@
+import type { MeetingPlatform } from '#bridge/contract.ts'
 import type { DetectedCall, MeetingWindow } from '../meeting-detection.ts'
 
 /** What the computer shows at one moment. */
@@ -7,6 +8,8 @@ export type Look = {
   screenCaptureAllowed: boolean
   /** The call that the user is in. */
   activeCall: DetectedCall | null
+  /** Whose meeting is on, where that is certain; the call itself may not be. */
+  platform?: MeetingPlatform
   /** Whether a call of an earlier look goes on; null when the computer doesn't tell. */
   isStillActive: (call: DetectedCall) => boolean | null
 }

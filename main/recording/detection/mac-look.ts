@@ -1,7 +1,7 @@
 import type { RunTool } from '../../run-tool.ts'
 import type { MeetingSignals } from '../meeting-detection.ts'
 import type { LookForCalls } from './look-for-calls.ts'
-import { activeCall, callStillActive } from './mac-calls.ts'
+import { activeCall, callStillActive, detectMeetingPlatform } from './mac-calls.ts'
 
 const patience = 5_000
 
@@ -22,9 +22,11 @@ export const createMacLook =
       runTool(pmset, ['-g', 'assertions'], { patience }),
     ])
     const signals = { ...seen, assertions }
+    const call = activeCall(signals)
     return {
       ...seen,
-      activeCall: activeCall(signals),
+      activeCall: call,
+      platform: call?.platform ?? detectMeetingPlatform(seen.windows, assertions),
       isStillActive: (call) => callStillActive(call, signals),
     }
   }
