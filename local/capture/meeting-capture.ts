@@ -6,9 +6,9 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { readLines } from '#main/lines.ts'
 import type { CaptureSource, HelperAction, HelperLine } from '#main/recording/capture/helper-session.ts'
 import { findProgram } from '#scripts/find-program.ts'
-import { readLines } from '#main/lines.ts'
 import { readPlayedCall, showCall } from './played-call.ts'
 import { markedSecond, sampleRate, type Track } from './sound-marks.ts'
 
@@ -46,7 +46,20 @@ const tracks = ['system', 'microphone'] as const satisfies Track[]
 
 function record(directory: string, sources: { window: number; microphone: boolean; system: boolean }) {
   const isOn: Record<Track, boolean> = { system: sources.system, microphone: sources.microphone }
-  const raw = ['-f', 's16le', '-ar', `${sampleRate}`, '-ac', '1', '-i', 'pipe:0', '-c:a', 'aac', '-b:a', '64k']
+  const raw = [
+    '-f',
+    's16le',
+    '-ar',
+    `${sampleRate}`,
+    '-ac',
+    '1',
+    '-i',
+    'pipe:0',
+    '-c:a',
+    'aac',
+    '-b:a',
+    '64k',
+  ]
   const encoders = tracks.map((track) => startEncoder(join(directory, `${track}.m4a`), raw))
   const timing = { microphoneOffset: 0, videoOffset: 0 }
   let film: ReturnType<typeof startEncoder> | undefined
@@ -63,7 +76,13 @@ function record(directory: string, sources: { window: number; microphone: boolea
     timing.videoOffset = recorded / sampleRate
     note()
     const picture = ['-re', '-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=5', '-c:v', 'libx264']
-    film = startEncoder(join(directory, 'video.mp4'), [...picture, '-preset', 'ultrafast', '-pix_fmt', 'yuv420p'])
+    film = startEncoder(join(directory, 'video.mp4'), [
+      ...picture,
+      '-preset',
+      'ultrafast',
+      '-pix_fmt',
+      'yuv420p',
+    ])
   }
   if (sources.window !== 0) startFilm()
 
@@ -88,8 +107,7 @@ function record(directory: string, sources: { window: number; microphone: boolea
     if (isPaused || length === 0) return
     const heard = tracks.map((track) => hear(track, length))
     recorded += length
-    const bytes = heard.map((samples) => Buffer.from(samples.buffer))
-    bytes.forEach((piece, i) => encoders[i]?.stdin.write(piece))
+    for (const [i, samples] of heard.entries()) encoders[i]?.stdin.write(Buffer.from(samples.buffer))
     const [computer = new Int16Array(), microphone = new Int16Array()] = heard
     const mix = computer.map((sample, i) => (sample + (microphone[i] ?? 0)) / 2)
     // A line carries two seconds at most; after a longer silence of this process the rest follows.

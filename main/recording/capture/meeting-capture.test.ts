@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { faultsOf, readMarks, whole } from '#local/capture/sound-marks.ts'
+import { findProgram } from '#scripts/find-program.ts'
+import { systemClock } from '../../clock.ts'
+import { runTool } from '../../run-tool.ts'
+import type { LookForCalls } from '../detection/look-for-calls.ts'
+import type { LiveMeeting } from '../live-meeting.ts'
+import { createRecordingFolders } from '../recording-folders.ts'
+import { createCaptureHelper } from './capture-helper.ts'
+import { createMeetingCapture } from './meeting-capture.ts'
+
+const ffmpeg = findProgram('ffmpeg') ?? 'ffmpeg'
+const unexpected = 'Recording stopped unexpectedly; local files retained.'
+
+const createLive = (id: string) => ({
+  id,
+  state: { status: 'live' },
+  prepareRecording: vi.fn(),
+  startRecording: vi.fn(),
+  start: vi.fn(async () => {}),
+  audio: vi.fn(),
+  setPaused: vi.fn(),
+  finish: vi.fn(async () => {}),
+  cancel: vi.fn(async () => {}),
+  dispose: vi.fn(),
+})
+
+/** The real engine and the pretended helper, a program of its own. */
+async function openEngine() {
+  const root = await mkdtemp(join(tmpdir(), 'capture-'))
+  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  const sync = vi.fn(async () => {})
+  const folders = createRecordingFolders({ root, now: Date.now, forget: async () => {}, sync })
+  const live: ReturnType<typeof createLive>[] = []
+  const helper = createCaptureHelper({ file: 'native/bin/meeting-capture', runTool })
+  const started: ReturnType<typeof helper.start>[] = []
+  const start: typeof helper.start = (...args) => {
+    const child = helper.start(...args)
+    started.push(child)
+    onTestFinished(() => void child.kill('SIGKILL'))
+    return child
+  }
+  const told = { onLiveChanged: vi.fn(), onAudioLevel: vi.fn(), onVideoStopped: vi.fn() }
+  const onUnexpectedStop = vi.fn()
+  const lookForCalls: LookForCalls = async () => ({
+    windows: [],
+    screenCaptureAllowed: true,
+    activeCall: null,
+    platform: 'zoom',
+    isStillActive: () => false,
+  })
+  const engine = createMeetingCapture({
+    clock: systemClock,
+    helper: { start },
+    lookForCalls,
+    microphone: () => ({ id: '', name: '' }),
+    createLiveMeeting({ id }) {
+      live.push(createLive(id))
+      return live.at(-1) as unknown as LiveMeeting
+    },
+  })({
+    ...told,
+    apiUrl: 'http://service',
+    folders,
+    recordingCredentials: async () => 'token',
+    onCaptureStatus: vi.fn(),
+    onUnexpectedStop,
+  })
+  const id = randomUUID()
+  const recording = { id, owner: 'mira', title: 'Budget', titleSource: 'call' as const, countdown: false }
+  const marks = (track: 'system' | 'microphone') =>
+    readMarks(join(root, id, `${track}.m4a`), track, { ffmpeg })
+  return { engine, recording, id, root, folders, live, started, told, onUnexpectedStop, sync, marks }
+}
+
+test('a recording has every second of both sounds, without its pauses', async () => {
+  const { engine, recording, id, root, live, told, marks } = await openEngine()
+  await engine.start({ ...recording, countdown: true })
+  const [meeting] = live
+  expect(meeting?.prepareRecording).toHaveBeenCalled()
+  expect(JSON.parse(await readFile(join(root, id, 'manifest.json'), 'utf8'))).toMatchObject({
+    owner: 'mira',
+    meetingPlatform: 'zoom',
+  })
+  await engine.confirmCountdown(id)
+  expect(meeting?.startRecording.mock.calls).toMatchObject([[{ title: 'Budget', titleSource: 'call' }]])
+  await expect(engine.start(recording)).rejects.toThrow('A meeting is already recording')
+
+  await wait(1_500)
+  await engine.pause()
+  expect(meeting?.setPaused).toHaveBeenCalledWith(true)
+  await wait(1_000)
+  await engine.resume()
+  expect(await engine.chooseWindow()).toBe(true)
+  expect(engine).toMatchObject({ videoEnabled: true, sourceKind: 'display', windowTitle: 'Pretended screen' })
+  await wait(1_500)
+  await engine.stop()
+
+  const system = await marks('system')
+  const last = system.at(-1)?.second ?? 0
+  expect(last).toBeGreaterThanOrEqual(2)
+  expect(faultsOf(system, 0, last)).toEqual(whole)
+  expect(faultsOf(await marks('microphone'), 0, last)).toEqual(whole)
+  expect(await readdir(join(root, id))).toEqual(
+    expect.arrayContaining(['manifest.json', 'timing.json', 'video.mp4']),
+  )
+  expect(meeting?.audio.mock.calls.length).toBeGreaterThan(5)
+  expect(told.onAudioLevel).toHaveBeenCalled()
+  expect(meeting?.finish).toHaveBeenCalledTimes(1)
+})
+
+test('a helper that dies leaves all that it heard, and the next recording can begin', async () => {
+  const { engine, recording, id, folders, live, started, onUnexpectedStop, marks } = await openEngine()
+  await engine.start(recording)
+  await wait(3_500)
+  started[0]?.kill('SIGKILL')
+  await expect.poll(() => onUnexpectedStop.mock.calls).toMatchObject([[{ message: unexpected }]])
+  expect(live[0]?.dispose).toHaveBeenCalled()
+  expect((await folders.pending('mira')).map((pending) => pending.id)).toEqual([id])
+  // Its encoders end with it, a moment later.
+  await expect.poll(async () => (await marks('system')).length, { timeout: 10_000 }).toBeGreaterThanOrEqual(2)
+
+  await engine.start({ ...recording, id: randomUUID() })
+  await engine.stop()
+  expect(onUnexpectedStop).toHaveBeenCalledTimes(1)
+})
+
+test('the last words of one meeting are transcribed while the next is recorded', async () => {
+  const { engine, recording, id, live, sync } = await openEngine()
+  const transcribing = Promise.withResolvers<void>()
+  await engine.start(recording)
+  live[0]?.finish.mockReturnValueOnce(transcribing.promise)
+  await engine.stop()
+  const uploaded = engine.upload({ id, title: 'Budget', token: '', retry: false })
+  const next = randomUUID()
+  await engine.start({ ...recording, id: next })
+  expect(engine.liveMeeting?.id).toBe(next)
+  expect(live[0]?.dispose).not.toHaveBeenCalled()
+  expect(sync).not.toHaveBeenCalled()
+  transcribing.resolve()
+  await uploaded
+  expect(sync).toHaveBeenCalledTimes(1)
+  expect(live.map(({ dispose }) => dispose.mock.calls.length)).toEqual([1, 0])
+  await engine.stop()
+})
