@@ -17,7 +17,11 @@ export default defineConfig({
       isolatedEntries: true,
       externalizeDeps: false,
       rollupOptions: {
-        input: { index: folder('bridge/index.ts'), 'windows-capture': folder('bridge/windows-capture.ts') },
+        input: {
+          index: folder('bridge/index.ts'),
+          'permission-guide': folder('bridge/permission-guide.ts'),
+          'windows-capture': folder('bridge/windows-capture.ts'),
+        },
         output: { format: 'cjs', entryFileNames: '[name].cjs' },
       },
     },

@@ -22,6 +22,12 @@ export default defineConfig({
     cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
     // The desktop app's build would leave it as it is.
     minify: true,
-    rollupOptions: { input: folder('renderer/index.html') },
+    rollupOptions: {
+      input: {
+        index: folder('renderer/index.html'),
+        // The desktop app's small windows
+        'permission-guide': folder('renderer/permission-guide.html'),
+      },
+    },
   },
 })

@@ -121,54 +121,6 @@ export interface DesktopBridge {
   onBrowserClosed(callback: () => void): Unsubscribe
 }
 
-/**
- * What the main process serves so far. The bridge offers nothing else, and pages ask before they use the rest:
- * `desktop?.notifyMessage?.(…)`.
- */
-export const servedMembers = [
-  'config',
-  'setAppLocale',
-  'openExternal',
-  'onOpenSettings',
-  'signIn',
-  'cancelSignIn',
-  'setAppTheme',
-  'notificationsEnabled',
-  'setNotificationsEnabled',
-  'setNotificationContext',
-  'notifyMessage',
-  'onNotificationOpen',
-  'onAppNotification',
-  'updateState',
-  'onUpdateState',
-  'setAutomaticUpdates',
-  'checkUpdate',
-  'setRecordingSession',
-  'onRecordingAuthRequest',
-  'answerRecordingAuth',
-  'recordingState',
-  'onRecordingState',
-  'recordingCommand',
-  'removeRecording',
-  'retryRecording',
-  'onRecordingNavigate',
-  'liveMeetingSnapshot',
-  'refreshRecordingAgenda',
-  'connectorReturn',
-  'onConnectorReturn',
-  'downloadFile',
-  'openBrowser',
-  'setBrowserExpanded',
-  'closeBrowser',
-  'onBrowserPreview',
-  'onBrowserTakeover',
-  'onBrowserCollapsed',
-  'onBrowserClosed',
-] as const satisfies (keyof DesktopBridge)[]
-
-export type ServedDesktopBridge = Partial<DesktopBridge> &
-  Pick<DesktopBridge, 'platform' | (typeof servedMembers)[number]>
-
 /** For the macOS window that shows where to grant a recording permission. */
 export interface PermissionGuideBridge {
   /** Starts dragging the app's bundle. */

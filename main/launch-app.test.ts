@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { desktopCalls, servedMembers } from '#bridge/contract.ts'
+import { desktopCalls } from '#bridge/contract.ts'
 import { defaultBuildSettings } from '#common/build-settings.ts'
 import { nativeImage, session, systemPreferences, Tray } from '#local/desktop/electron.ts'
 import { launchApp } from './launch-app.ts'
@@ -92,8 +92,7 @@ async function launch({
 
 test('answers exactly the calls that the bridge offers, in the system’s language', async () => {
   const { app, channels } = await launch()
-  const offered = servedMembers.filter((member) => member in desktopCalls)
-  expect(channels.sort()).toEqual(offered.map((member) => Reflect.get(desktopCalls, member)).sort())
+  expect(channels.sort()).toEqual(Object.values(desktopCalls).sort())
   expect(getLocale()).toBe('de')
   expect(app.exit).not.toHaveBeenCalled()
 })

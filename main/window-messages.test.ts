@@ -84,8 +84,6 @@ function _misuse({ messages, bridge }: ReturnType<typeof connect>) {
   bridge.openExternal(7)
   // @ts-expect-error "system" is no language.
   bridge.setAppLocale('system')
-  // @ts-expect-error Nothing serves this yet, so it may be missing.
-  bridge.captureDefaults()
   // @ts-expect-error The version is missing.
   messages.answer('config', () => ({ apiUrl: '' }))
   // @ts-expect-error There is no such channel.

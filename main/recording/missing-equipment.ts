@@ -42,6 +42,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       openRecordingSettings: refuse,
       closePermissionGuide() {},
     },
+    settings: { captureDefaults: refuse, requestRecordingPermission: refuse },
     detection: createMeetingDetection(),
     createOverlay: () => ({ update() {}, audioLevel() {}, destroy() {} }),
     syncRecording: () => Promise.reject(new Error(t('Recording upload failed. Local files retained.'))),

@@ -13,7 +13,7 @@ const shared = new Set(['stop', 'cancel', 'pause', 'resume', 'video-on', 'video-
 
 /** Answers what the main window's page asks about recording. */
 export function serveRecording(
-  { messages }: Pick<Program, 'messages'>,
+  { messages, equipment }: Pick<Program, 'messages' | 'equipment'>,
   parts: RecordingParts,
   {
     starting,
@@ -91,6 +91,10 @@ export function serveRecording(
     requireSession()
     return live.snapshot(request)
   })
+  messages.answer('capture-defaults', equipment.settings.captureDefaults)
+  messages.answer('recording-access', equipment.access.recordingAccess)
+  messages.answer('recording-permission', equipment.settings.requestRecordingPermission)
+  messages.answer('permission-guide-dismiss', async () => equipment.access.closePermissionGuide())
   messages.answer('app-theme', (theme) => {
     if (theme !== 'light' && theme !== 'dark') throw new Error('Invalid theme')
     state.theme = theme

@@ -1,4 +1,4 @@
-import type { RecordingAccess, RecordingPermission } from '#bridge/contract.ts'
+import type { CaptureDefaults, RecordingAccess, RecordingPermission } from '#bridge/contract.ts'
 import type { CreateEngine, RecordingUpload } from './capture-engine.ts'
 import type { MeetingDetection } from './meeting-detection.ts'
 import type { MeetingEnd } from './meeting-end.ts'
@@ -14,6 +14,17 @@ export type CaptureAccess = {
   closePermissionGuide: () => void
 }
 
+/** What the user sets up for all recordings. */
+export type CaptureSettings = {
+  /** Changes them when there is a patch. */
+  captureDefaults: (patch?: unknown) => Promise<CaptureDefaults>
+  /** Asks the system for it, or opens the system's own settings. */
+  requestRecordingPermission: (
+    kind: RecordingPermission,
+    mode?: 'request' | 'manage',
+  ) => Promise<RecordingAccess>
+}
+
 /** Brings the recording in the folder to the service. */
 export type SyncRecording = (
   directory: string,
@@ -26,6 +37,7 @@ export type RecordingEquipment = {
   createEngine: CreateEngine
   detection: MeetingDetection
   access: CaptureAccess
+  settings: CaptureSettings
   createOverlay: CreateOverlay
   syncRecording: SyncRecording
   /** Looks for calls, and records those that it should. The returned function ends that. */

@@ -1,7 +1,7 @@
 import { toast } from 'sonner'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import type { ServedDesktopBridge } from '#bridge/contract.ts'
+import type { DesktopBridge } from '#bridge/contract.ts'
 import type { Reference } from '#common/records/references.ts'
 import { type Account, perAccount } from '#renderer/data/account.ts'
 import { type Bots, bots } from '#renderer/data/bots.ts'
@@ -15,7 +15,7 @@ import { firstPlace, meetingTarget, type Place, placeAfter } from './place.ts'
 /** What the app needs of the page around it. A test hands in its own. */
 export type Surroundings = {
   bots: Bots
-  desktop: ServedDesktopBridge | undefined
+  desktop: DesktopBridge | undefined
   /** Whether the phone layout is in force at this moment. */
   isPhone: () => boolean
   /** Changes the phone's screen as going deeper or back; elsewhere the change simply happens. */

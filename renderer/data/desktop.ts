@@ -1,4 +1,4 @@
-import type { ServedDesktopBridge } from '#bridge/contract.ts'
+import type { DesktopBridge } from '#bridge/contract.ts'
 
 /** The desktop app's main process; undefined in a browser. */
-export const desktop = (globalThis as { desktop?: ServedDesktopBridge }).desktop
+export const desktop = (globalThis as { desktop?: DesktopBridge }).desktop
