@@ -20,6 +20,7 @@ export default defineConfig({
         input: {
           index: folder('bridge/index.ts'),
           'permission-guide': folder('bridge/permission-guide.ts'),
+          'recorder-overlay': folder('bridge/recorder-overlay.ts'),
           'windows-capture': folder('bridge/windows-capture.ts'),
         },
         output: { format: 'cjs', entryFileNames: '[name].cjs' },

@@ -26,6 +26,7 @@ export default defineConfig({
       input: {
         index: folder('renderer/index.html'),
         // The desktop app's small windows
+        overlay: folder('renderer/overlay.html'),
         'permission-guide': folder('renderer/permission-guide.html'),
       },
     },

@@ -1,6 +1,6 @@
 import type { LocaleCode } from '#common/locales.ts'
 import type { LiveMeetingReference } from '#common/records/references.ts'
-import type { LiveChatMessage, LiveMeetingState } from './live-meeting.ts'
+import type { LiveMeetingState } from './live-meeting.ts'
 
 export type MeetingPlatform = 'google_meet' | 'teams' | 'zoom' | 'slack' | 'whatsapp'
 
@@ -103,19 +103,5 @@ export type WidgetCommand =
   | 'system-on'
   | 'system-off'
 
-/** A live chat message with the bot's Markdown rendered for the overlay. */
-export type OverlayChatMessage = LiveChatMessage & { contentHtml?: string }
-
 /** The recording state as the overlay's page receives it. */
-export type OverlayState = Omit<RecordingStateSnapshot, 'live'> & {
-  live?: Omit<LiveMeetingState, 'replies' | 'messages'> & {
-    id: string
-    replies: OverlayChatMessage[]
-    messages?: OverlayChatMessage[]
-  }
-  localization: {
-    locale: LocaleCode
-    /** Translations by their English text. */
-    messages: Record<string, string>
-  }
-}
+export type OverlayState = RecordingStateSnapshot & { locale: LocaleCode }

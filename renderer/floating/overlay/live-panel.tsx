@@ -1,0 +1,217 @@
+import { ArrowUp, FileText, Maximize2, Paperclip, Plus, X } from 'lucide-react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import Markdown from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import { useStore } from 'zustand'
+import type { LiveChat, LiveFile, ShownMessage } from './live-chat.ts'
+
+/** Above the bar, and room for the panel's shadow */
+const distance = 10
+
+type PanelProps = {
+  chat: LiveChat
+  isDropping: boolean
+  /** Told the height that the window needs above the bar. */
+  onLayout: (height: number) => void
+}
+
+/** Questions about the meeting, and what its bot answers. */
+export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
+  const { isEnabled, isOpen, isSending, draft, error, files, messages, live } = useStore(chat.store)
+  const isShown = isEnabled && isOpen
+  const panel = useRef<HTMLElement>(null)
+  const input = useRef<HTMLTextAreaElement>(null)
+  const chooser = useRef<HTMLInputElement>(null)
+
+  useLayoutEffect(() => {
+    const section = panel.current
+    if (!isShown || !section) return onLayout(0)
+    const observer = new ResizeObserver(() => onLayout(Math.ceil(section.offsetHeight) + distance))
+    observer.observe(section)
+    return () => observer.disconnect()
+  }, [isShown, onLayout])
+
+  useEffect(() => {
+    if (isShown) input.current?.focus()
+  }, [isShown])
+
+  if (!isShown) return null
+  const isAnswering = chat.isAnswering()
+  const dismiss = (id: string) => {
+    chat.dismiss(id)
+    input.current?.focus()
+  }
+  return (
+    <section
+      ref={panel}
+      className={isDropping ? 'live-panel floating dropping' : 'live-panel floating'}
+      aria-label="Live meeting chat"
+    >
+      <div className="live-messages" role="log" aria-live="polite" aria-relevant="additions">
+        {messages.map((message) => (
+          <Message key={message.id} message={message} botName={live?.botName} onDismiss={dismiss} />
+        ))}
+      </div>
+      <div className="live-composer">
+        <div className="live-files">
+          {files.map((file) => (
+            <FileCard key={file.id} chat={chat} item={file} disabled={isSending} />
+          ))}
+        </div>
+        <input
+          ref={chooser}
+          type="file"
+          multiple
+          hidden
+          aria-label="Choose attachment files"
+          onChange={({ currentTarget }) => {
+            chat.addFiles(currentTarget.files ?? [])
+            currentTarget.value = ''
+          }}
+        />
+        <div className="row">
+          <button
+            type="button"
+            className="icon attach"
+            aria-label="Attach files"
+            disabled={isSending || !isAnswering}
+            onClick={() => {
+              chat.toggle(true)
+              chooser.current?.click()
+            }}
+          >
+            <Plus aria-hidden />
+          </button>
+          <textarea
+            ref={input}
+            rows={1}
+            maxLength={10_000}
+            hidden={isDropping}
+            aria-label="Ask your main bot"
+            placeholder="Ask about this meeting..."
+            value={draft}
+            onChange={({ target }) => chat.write(target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Escape') {
+                event.stopPropagation()
+                chat.toggle(false)
+              }
+              if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+              event.preventDefault()
+              void chat.send()
+            }}
+          />
+          {isDropping && <span className="drop-hint">Drop files here</span>}
+          <button
+            type="button"
+            className="icon open-chat"
+            aria-label="Open chat"
+            title="Open chat"
+            disabled={!isAnswering}
+            onClick={() => void chat.openChat()}
+          >
+            <Maximize2 aria-hidden />
+          </button>
+          <button
+            type="button"
+            className="icon send"
+            aria-label="Send message"
+            disabled={!chat.canSend()}
+            onClick={() => void chat.send()}
+          >
+            <ArrowUp aria-hidden />
+          </button>
+        </div>
+      </div>
+      <p className="error-line" role="status">
+        {error}
+      </p>
+    </section>
+  )
+}
+
+/** Links and pictures are left out: nothing in this window leads or reaches elsewhere. */
+const elements =
+  'p strong em del code pre ul ol li blockquote h1 h2 h3 h4 h5 h6 hr br table thead tbody tr th td'.split(' ')
+
+function Message({
+  message: { id, role, content, files, isLeaving },
+  botName,
+  onDismiss,
+}: {
+  message: ShownMessage
+  botName?: string
+  onDismiss: (id: string) => void
+}) {
+  const isUser = role === 'user'
+  return (
+    <article
+      className={['live-message', isUser && 'user', isLeaving && 'leaving'].filter(Boolean).join(' ')}
+      aria-label={isUser ? 'Your message' : `${botName || 'Main bot'} reply`}
+    >
+      <div className={isUser ? 'text plain' : 'text'}>
+        {isUser ? (
+          content
+        ) : (
+          <Markdown remarkPlugins={[remarkGfm]} allowedElements={elements} unwrapDisallowed>
+            {content}
+          </Markdown>
+        )}
+      </div>
+      {files.length > 0 && (
+        <p className="files">
+          <Paperclip aria-hidden />
+          <span>{files.join(' · ')}</span>
+        </p>
+      )}
+      <button
+        type="button"
+        className="icon dismiss"
+        aria-label={isUser ? 'Dismiss message' : 'Dismiss reply'}
+        onClick={() => onDismiss(id)}
+      >
+        <X aria-hidden />
+      </button>
+    </article>
+  )
+}
+
+const statuses: Record<LiveFile['status'], string> = {
+  queued: 'Uploading…',
+  uploading: 'Uploading…',
+  ready: 'Ready',
+  error: 'Upload failed',
+}
+
+function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; disabled: boolean }) {
+  const { id, file, status, preview, error } = item
+  return (
+    <div className={status === 'error' ? 'live-file error' : 'live-file'} title={error}>
+      {preview ? (
+        <img className="preview" src={preview} alt="" />
+      ) : (
+        <span className="preview">
+          <FileText aria-hidden />
+        </span>
+      )}
+      <span className="name" title={file.name}>
+        {file.name}
+      </span>
+      <span className="status">{statuses[status]}</span>
+      {status === 'error' && (
+        <button type="button" className="retry" onClick={() => chat.retryFile(id)}>
+          Retry
+        </button>
+      )}
+      <button
+        type="button"
+        className="icon remove"
+        aria-label={`Remove ${file.name}`}
+        disabled={disabled}
+        onClick={() => chat.removeFile(id)}
+      >
+        <X aria-hidden />
+      </button>
+    </div>
+  )
+}

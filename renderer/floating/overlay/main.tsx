@@ -1,0 +1,34 @@
+import { createRoot } from 'react-dom/client'
+import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
+import { getLocale, setLocale } from '#renderer/data/texts.ts'
+import { createLiveChat } from './live-chat.ts'
+import { createOverlay } from './overlay.ts'
+import { OverlayPage } from './overlay-page.tsx'
+import '#renderer/styles/layers.css'
+
+declare const recorder: RecorderBridge
+
+const overlay = createOverlay(recorder)
+const isStill = matchMedia('(prefers-reduced-motion: reduce)')
+const chat = createLiveChat({ bridge: recorder, ...(isStill.matches && { fade: () => 0 }) })
+
+function show(state: OverlayState) {
+  document.documentElement.dataset.theme = state.theme
+  if (state.locale !== getLocale()) setLocale(state.locale).catch(() => {})
+  overlay.show(state)
+}
+// Answers of commands show in the same way as what is pushed.
+overlay.store.subscribe(({ recording }, last) => {
+  if (recording && recording !== last.recording) chat.show(recording)
+})
+recorder.onState(show)
+recorder.onLevel(overlay.hear)
+show(await recorder.state())
+
+const root = document.getElementById('root')
+if (root)
+  createRoot(root).render(
+    <div className="floating-window">
+      <OverlayPage overlay={overlay} chat={chat} bridge={recorder} />
+    </div>,
+  )

@@ -1,0 +1,237 @@
+import { Check, GripVertical, Monitor, MonitorOff, Trash2, X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
+import { t } from '#renderer/data/texts.ts'
+import { brandLogo } from '#renderer/kit/brand-logo.tsx'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { ChatButton } from './chat-button.tsx'
+import { EndPrompt, StartCountdown } from './choices.tsx'
+import type { LiveChat } from './live-chat.ts'
+import { type Face, faceOf, isCapturing, type Overlay } from './overlay.ts'
+import { useBarWidth } from './use-bar-width.ts'
+import { useDrag } from './use-drag.ts'
+
+type CardProps = {
+  overlay: Overlay
+  chat: LiveChat
+  bridge: RecorderBridge
+  recording: OverlayState
+}
+
+/** The recording itself: a bar that stays out of the way, or a card that asks. */
+export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
+  const { isBusy, isConfirmingDiscard, menu } = useStore(overlay.store)
+  const face = faceOf(recording)
+  const bar = useBarWidth(face === 'bar', bridge.size)
+  const drag = useDrag(bridge.drag)
+  const title = recording.title || t('New Meeting')
+  const canPress = !isBusy && face !== 'notes' && (face === 'countdown' || isCapturing(recording))
+
+  return (
+    <main className="card floating" ref={bar.card}>
+      <header ref={bar.header}>
+        {face === 'bar' && (
+          <span
+            className="grip"
+            role="img"
+            title={t('Drag to move')}
+            aria-label={t('Drag to move')}
+            {...drag}
+          >
+            <GripVertical aria-hidden />
+          </span>
+        )}
+        <span className="logo" title={title}>
+          <img src={brandLogo} alt="Tandelo" draggable={false} />
+        </span>
+        {isConfirmingDiscard ? (
+          <DiscardQuestion overlay={overlay} canPress={canPress} />
+        ) : (
+          <>
+            {face === 'bar' && <span className="divider" />}
+            {face === 'bar' && <ChatButton chat={chat} overlay={overlay} />}
+            {face !== 'bar' && <Heading title={title} face={face} calendar={recording.calendar} />}
+            {(face === 'bar' || face === 'countdown') && (
+              <ScreenSelector overlay={overlay} recording={recording} disabled={!canPress} />
+            )}
+            <button
+              type="button"
+              className="icon audio-selector"
+              aria-label={t('Recording audio')}
+              aria-haspopup="menu"
+              aria-expanded={menu === 'audio'}
+              disabled={!canPress || face === 'end-prompt'}
+              onClick={() => overlay.toggleMenu('audio')}
+            >
+              <LevelMeter overlay={overlay} />
+            </button>
+            {face === 'bar' && (
+              <RecordingButtons overlay={overlay} recording={recording} disabled={!canPress} />
+            )}
+          </>
+        )}
+      </header>
+      {face === 'countdown' && (
+        <StartCountdown overlay={overlay} recording={recording} disabled={!canPress} />
+      )}
+      {face === 'end-prompt' && (
+        <EndPrompt
+          overlay={overlay}
+          recording={recording}
+          disabled={!canPress}
+          onSeen={bridge.endPromptReady}
+        />
+      )}
+      {face === 'end-prompt' && (
+        <button
+          type="button"
+          className="icon close"
+          aria-label={t('Dismiss')}
+          disabled={!canPress}
+          onClick={() => void overlay.run('continue-recording')}
+        >
+          <X aria-hidden />
+        </button>
+      )}
+      {face === 'notes' && (
+        <p className="notes-notice">
+          <Check aria-hidden />
+          {t('Generating your notes...')}
+        </p>
+      )}
+    </main>
+  )
+}
+
+function Heading({ title, face, calendar }: { title: string; face: Face; calendar: boolean }) {
+  const subtitles: Record<Face, ReactNode> = {
+    notes: t('Recording ended'),
+    'end-prompt': t('Meeting ended'),
+    countdown: t('Recording started'),
+    bar: calendar && t('On your calendar'),
+  }
+  return (
+    <div className="heading">
+      <strong>{title}</strong>
+      <small>{subtitles[face]}</small>
+    </div>
+  )
+}
+
+/** What is being filmed; opens the choice of it. */
+function ScreenSelector({
+  overlay,
+  recording,
+  disabled,
+}: {
+  overlay: Overlay
+  recording: OverlayState
+  disabled: boolean
+}) {
+  const { menu } = useStore(overlay.store)
+  const { video, sourceKind, sourceIcon, windowTitle } = recording
+  return (
+    <IconButton
+      className={video ? 'screen-selector' : 'screen-selector off'}
+      title={video ? windowTitle || t('Recording meeting window') : t('Screen recording off')}
+      aria-label={t('Recording screen')}
+      aria-haspopup="menu"
+      aria-expanded={menu === 'screen'}
+      disabled={disabled}
+      onClick={() => overlay.toggleMenu('screen')}
+    >
+      {!video && <MonitorOff aria-hidden />}
+      {video &&
+        (sourceKind !== 'display' && sourceIcon ? <img src={sourceIcon} alt="" /> : <Monitor aria-hidden />)}
+    </IconButton>
+  )
+}
+
+function RecordingButtons({
+  overlay,
+  recording,
+  disabled,
+}: {
+  overlay: Overlay
+  recording: OverlayState
+  disabled: boolean
+}) {
+  const isPaused = recording.phase === 'paused'
+  return (
+    <div className="recording-buttons">
+      {isPaused && (
+        <IconButton
+          className="discard"
+          title={t('Discard recording')}
+          disabled={disabled}
+          onClick={() => overlay.confirmDiscard(true)}
+        >
+          <Trash2 aria-hidden />
+        </IconButton>
+      )}
+      <button
+        type="button"
+        className="button pause"
+        disabled={disabled}
+        onClick={() => void overlay.run(isPaused ? 'resume' : 'pause')}
+      >
+        {isPaused ? t('Resume') : t('Pause')}
+      </button>
+      {isPaused && (
+        <button
+          type="button"
+          className="button primary finish"
+          title={t('Stop recording and generate notes')}
+          disabled={disabled}
+          onClick={() => void overlay.run('stop')}
+        >
+          {t('Finish')}
+        </button>
+      )}
+    </div>
+  )
+}
+
+function DiscardQuestion({ overlay, canPress }: { overlay: Overlay; canPress: boolean }) {
+  const cancel = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    cancel.current?.focus()
+    return () => {
+      // Back to where the question came from, once that is there again.
+      requestAnimationFrame(() => document.querySelector<HTMLElement>('.discard')?.focus())
+    }
+  }, [])
+  return (
+    <div className="discard-question">
+      <p>{t('Discard recording?')}</p>
+      <button
+        ref={cancel}
+        type="button"
+        className="button"
+        disabled={!canPress}
+        onClick={() => overlay.confirmDiscard(false)}
+      >
+        {t('Cancel')}
+      </button>
+      <button
+        type="button"
+        className="button danger"
+        disabled={!canPress}
+        onClick={() => void overlay.run('cancel')}
+      >
+        {t('Discard')}
+      </button>
+    </div>
+  )
+}
+
+function LevelMeter({ overlay }: { overlay: Overlay }) {
+  return (
+    <span className="level" style={{ '--level': useStore(overlay.level) }}>
+      <i />
+      <i />
+      <i />
+    </span>
+  )
+}
