@@ -10,6 +10,7 @@ import { defaultBuildSettings } from '#common/build-settings.ts'
 import { nativeImage, session, systemPreferences, Tray } from '#local/desktop/electron.ts'
 import { launchApp } from './launch-app.ts'
 import type { Electron } from './program.ts'
+import { missingEquipment } from './recording/missing-equipment.ts'
 import { getLocale, setLocale, t } from './texts.ts'
 
 const program = fileURLToPath(new URL('..', import.meta.url))
@@ -83,7 +84,12 @@ async function launch({
     nativeImage,
     systemPreferences,
   } as unknown as Electron
-  launchApp(electron, { env, platform, settings: { ...defaultBuildSettings, webAppUrl } })
+  launchApp(electron, {
+    env,
+    platform,
+    settings: { ...defaultBuildSettings, webAppUrl },
+    createEquipment: () => missingEquipment(platform),
+  })
   await app.whenReady()
   const call = (channel: string, ...args: unknown[]) =>
     handlers.get(channel)?.({ senderFrame: 'the page' }, ...args)

@@ -9,8 +9,7 @@ import { createMainWindow } from './main-window.ts'
 import { createNotificationPreference } from './notices/notification-preference.ts'
 import { createOutsideLinks } from './outside-links.ts'
 import type { Electron } from './program.ts'
-import { missingEquipment } from './recording/missing-equipment.ts'
-import type { RecordingEquipment } from './recording/recording-equipment.ts'
+import type { createEquipment } from './recording/create-equipment.ts'
 import { refusal } from './refusals.ts'
 import { startApp } from './start-app.ts'
 import { createStateFile } from './state-file.ts'
@@ -21,8 +20,8 @@ export type Surroundings = {
   env: NodeJS.ProcessEnv
   platform: NodeJS.Platform
   settings: BuildSettings
-  /** What meetings are recorded with. */
-  equipment?: RecordingEquipment
+  /** Makes what meetings are recorded with. */
+  createEquipment: typeof createEquipment
   /** Made only in builds that have a feed of newer versions. */
   createUpdateService?: () => UpdateService
 }
@@ -30,7 +29,7 @@ export type Surroundings = {
 /** What must happen before the runtime is ready: who the app is, and whether it runs already. */
 export function launchApp(
   electron: Electron,
-  { env, platform, settings, equipment = missingEquipment(platform), createUpdateService }: Surroundings,
+  { env, platform, settings, createEquipment, createUpdateService }: Surroundings,
 ) {
   const { app } = electron
   const { isPackaged } = app
@@ -103,7 +102,7 @@ export function launchApp(
         mainWindow,
         messages,
         outsideLinks,
-        equipment,
+        equipment: createEquipment({ electron, platform, env, file }),
         notificationPreference,
         updateService: createUpdateService && hasUpdateFeed(app) ? createUpdateService() : undefined,
         onSession: () => void links.flush(),

@@ -5,4 +5,9 @@ import { launchApp } from '#main/launch-app.ts'
 import { pretendEquipment } from './pretended-equipment.ts'
 
 const { env, platform } = process
-launchApp(electron, { env, platform, settings: buildSettings, equipment: pretendEquipment(platform) })
+launchApp(electron, {
+  env,
+  platform,
+  settings: buildSettings,
+  createEquipment: () => pretendEquipment(platform),
+})

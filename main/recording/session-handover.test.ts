@@ -67,19 +67,18 @@ test('of two sessions in quick succession only the second counts, even if the fi
 test('another user finds nothing of the one before, and a renewed token changes nothing', async () => {
   const { setSession, state, engine, access, switchOwner } = await prepare()
   const agenda = { connected: true, items: [] }
-  const liveMeeting = { dispose: vi.fn() }
+  const forget = vi.spyOn(engine, 'forgetLiveMeetings')
   Object.assign(state, { agenda, calendarStatus: '', autoEnabled: true })
-  Object.assign(engine, { liveMeeting })
   await setSession(tokenOf('mira'))
   expect(state).toMatchObject({ agenda, autoEnabled: true })
+  expect(forget).not.toHaveBeenCalled()
   await setSession(tokenOf('ben'))
   expect(state).toMatchObject({
     agenda: { connected: false },
     calendarStatus: 'Loading calendar…',
     autoEnabled: false,
   })
-  expect(liveMeeting.dispose).toHaveBeenCalled()
-  expect(engine.liveMeeting).toBeUndefined()
+  expect(forget).toHaveBeenCalled()
   expect(access.closePermissionGuide).toHaveBeenCalled()
   expect(switchOwner.mock.calls).toEqual([['mira'], ['ben']])
   await expect(setSession('x'.repeat(16_385))).rejects.toThrow('Invalid recording session')

@@ -9,6 +9,7 @@ import { botScreens } from './bots.tsx'
 import { editorScreens } from './editors.tsx'
 import { kitScreens } from './kit.tsx'
 import { messageScreens } from './messages.tsx'
+import { overlayScreens } from './overlay.tsx'
 import { settingsScreens } from './settings.tsx'
 import { transcriptScreens } from './transcript.tsx'
 import { writingScreens } from './writing.tsx'
@@ -52,6 +53,7 @@ export const screens: Record<string, ReactElement> = {
   ...editorScreens,
   ...botScreens,
   ...settingsScreens,
+  ...overlayScreens,
   ...transcriptScreens,
   ...writingScreens,
 }

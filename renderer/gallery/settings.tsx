@@ -3,7 +3,6 @@ import { createStore } from 'zustand/vanilla'
 import type { AppLanguage } from '#common/locales.ts'
 import { interfaceLocale, type Preferences } from '#renderer/data/preferences.ts'
 import { setLocale } from '#renderer/data/texts.ts'
-import { PermissionGuide } from '../floating/permission-guide/permission-guide.tsx'
 import { LanguageSetting } from '../settings/language-setting.tsx'
 import type { SettingsSync } from '../settings/settings-sync.ts'
 
@@ -24,11 +23,7 @@ const refusing: SettingsSync = {
   chooseLanguage: () => Promise.reject(new Error('Could not load this language. Please try again.')),
 }
 
-const silentGuide = { drag() {}, close() {}, reveal() {}, onMotion() {} }
-
 export const settingsScreens: Record<string, ReactElement> = {
-  'permission-guide': <PermissionGuide bridge={silentGuide} audio={false} />,
-  'permission-guide-audio': <PermissionGuide bridge={silentGuide} audio />,
   'language-setting': (
     <main className="editors-page">
       <LanguageSetting settings={settingsWith({ app_language: 'system' })} />

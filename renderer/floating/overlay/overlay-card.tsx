@@ -1,10 +1,11 @@
-import { Check, GripVertical, Monitor, MonitorOff, Trash2, X } from 'lucide-react'
+import { Check, Monitor, MonitorOff, Trash2, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
 import { t } from '#renderer/data/texts.ts'
 import { brandLogo } from '#renderer/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { Grip } from '../grip.tsx'
 import { ChatButton } from './chat-button.tsx'
 import { EndPrompt, StartCountdown } from './choices.tsx'
 import type { LiveChat } from './live-chat.ts'
@@ -39,7 +40,7 @@ export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
             aria-label={t('Drag to move')}
             {...drag}
           >
-            <GripVertical aria-hidden />
+            <Grip />
           </span>
         )}
         <span className="logo" title={title}>

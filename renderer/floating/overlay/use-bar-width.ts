@@ -24,7 +24,8 @@ export function useBarWidth(isBar: boolean, report: (width: number) => void) {
       reported = width
       report(width)
     }
-    const observer = new ResizeObserver(follow)
+    // In the next frame: what it changes is observed itself.
+    const observer = new ResizeObserver(() => requestAnimationFrame(follow))
     observer.observe(content)
     observer.observe(box)
     return () => {

@@ -1,9 +1,10 @@
-import { ArrowUp, GripVertical, X } from 'lucide-react'
+import { ArrowUp, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import appIcon from '#assets/icon.svg'
 import type { PermissionGuideBridge } from '#bridge/contract.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { Grip } from '../grip.tsx'
 import '../floating.css'
 import './permission-guide.css'
 
@@ -44,7 +45,7 @@ export function PermissionGuide({ bridge, audio }: { bridge: PermissionGuideBrid
       >
         <img src={appIcon} alt="" draggable={false} />
         Tandelo
-        <GripVertical aria-hidden />
+        <Grip />
       </button>
       <p className="hint">{t('Already listed? Turn on its switch.')}</p>
       <IconButton className="close small" title={t('Close')} onClick={bridge.close}>

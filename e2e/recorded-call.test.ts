@@ -1,0 +1,64 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { expect, onTestFinished, test } from 'vitest'
+import type { DesktopBridge } from '#bridge/contract.ts'
+import { type PlayedCall, writePlayedCall } from '#local/capture/played-call.ts'
+import { faultsOf, readMarks, type Track, whole } from '#local/capture/sound-marks.ts'
+import { findProgram } from '#scripts/find-program.ts'
+import { signInThroughBrowser, startDesktopApp } from './open-page.ts'
+
+const tools = fileURLToPath(new URL('../local/capture/system-tools', import.meta.url))
+const ffmpeg = findProgram('ffmpeg') ?? 'ffmpeg'
+
+test('a call is found, recorded, asked about and sent, and every second of it arrives', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'call-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  const callFile = join(folder, 'call.json')
+  const { service, app, page } = await startDesktopApp(
+    { botPace: 0 },
+    { env: { TANDELO_PLAYED_CALL: callFile, TANDELO_SYSTEM_TOOLS: tools } },
+  )
+  await signInThroughBrowser(page, service, app)
+  const { access_token } = service.signIn('mira@example.com')
+  async function ask(path: string, init?: RequestInit) {
+    const headers = { Authorization: `Bearer ${access_token}`, 'Content-Type': 'application/json' }
+    return (await fetch(service.apiUrl + path, { ...init, headers })).json()
+  }
+  await ask('/recording-preferences', { method: 'PATCH', body: '{"recording_method":"desktop"}' })
+  await page.evaluate(() =>
+    (window as unknown as { desktop: DesktopBridge }).desktop.refreshRecordingAgenda(),
+  )
+
+  const call: PlayedCall = { platform: 'zoom', title: 'Harbour shop visit', start: Date.now() }
+  writePlayedCall(callFile, call)
+  const overlay = await app.window(1)
+  await overlay.getByText('Recording started').waitFor()
+  expect(await ask('/recordings')).not.toContainEqual(expect.objectContaining({ title: 'Harbour shop visit' }))
+
+  await overlay.getByRole('button', { name: 'Meeting chat' }).click()
+  await overlay.getByLabel('Ask your main bot').fill('What did we say about the launch?')
+  await overlay.getByRole('button', { name: 'Send message' }).click()
+  await overlay.getByRole('article', { name: /reply$/ }).waitFor()
+
+  writePlayedCall(callFile, { ...call, end: Date.now() })
+  await overlay.getByText('Meeting ended').waitFor()
+  await overlay.getByText('Generating your notes...').waitFor()
+
+  const recording = async () =>
+    ((await ask('/recordings')) as { id: string; title: string; status: string }[]).find(
+      ({ title }) => title === 'Harbour shop visit',
+    )
+  await expect.poll(recording, { timeout: 60_000 }).toMatchObject({ status: 'ready' })
+  const { audio } = await ask(`/recordings/${(await recording())?.id}/playback`)
+  const arrived = join(folder, 'arrived.m4a')
+  await writeFile(arrived, new Uint8Array(await (await fetch(audio)).arrayBuffer()))
+  const faults = async (track: Track) => {
+    const marks = await readMarks(arrived, track, { ffmpeg })
+    return { seconds: marks.length, ...faultsOf(marks, 0, marks.length - 1) }
+  }
+  const seconds = expect.toSatisfy((count: number) => count > 15)
+  expect(await faults('system')).toEqual({ ...whole, seconds })
+  expect(await faults('microphone')).toEqual({ ...whole, seconds })
+})
