@@ -35,7 +35,9 @@ test('a call is found, recorded, asked about and sent, and every second of it ar
   writePlayedCall(callFile, call)
   const overlay = await app.window(1)
   await overlay.getByText('Recording started').waitFor()
-  expect(await ask('/recordings')).not.toContainEqual(expect.objectContaining({ title: 'Harbour shop visit' }))
+  expect(await ask('/recordings')).not.toContainEqual(
+    expect.objectContaining({ title: 'Harbour shop visit' }),
+  )
 
   await overlay.getByRole('button', { name: 'Meeting chat' }).click()
   await overlay.getByLabel('Ask your main bot').fill('What did we say about the launch?')
