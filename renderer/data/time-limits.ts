@@ -6,6 +6,7 @@ export const timeLimits = {
   session: 10_000,
   read: 30_000,
   change: 120_000,
+  setting: 15_000,
   message: 30_000,
   preview: 60_000,
   file: 120_000,

@@ -1,5 +1,6 @@
 import { CalendarPlus } from 'lucide-react'
 import { type ReactElement, useState } from 'react'
+import { getLocale, t } from '#renderer/data/texts.ts'
 import { openDraft, publish } from '#renderer/kit/editors/inline-drafts.ts'
 import { InlineText } from '#renderer/kit/editors/inline-text.tsx'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
@@ -83,10 +84,10 @@ function EditorsScreen() {
       <InlineText
         draftKey="gallery:due"
         value="2026-03-31"
-        label="Due date"
+        label={t('Due date')}
         type="date"
         displayValue={(date) =>
-          new Date(date).toLocaleDateString('en', { dateStyle: 'medium', timeZone: 'UTC' })
+          new Date(date).toLocaleDateString(getLocale(), { dateStyle: 'medium', timeZone: 'UTC' })
         }
         save={accept}
       />
@@ -96,11 +97,11 @@ function EditorsScreen() {
         label="Other due date"
         type="date"
         displayValue={(date) => date}
-        placeholder="No due date"
+        placeholder={t('Undated')}
         placeholderIcon={<CalendarPlus size={14} aria-hidden />}
         save={accept}
       />
-      <MeetingEditor draftKey="gallery:notes" value={notes} label="Meeting notes" save={accept} />
+      <MeetingEditor draftKey="gallery:notes" value={notes} label={t('Meeting notes')} save={accept} />
       <MeetingEditor draftKey="gallery:empty" value="" label="Empty notes" compact save={accept} />
     </main>
   )
@@ -112,7 +113,7 @@ function DocumentScreen() {
       <MeetingEditor
         draftKey="gallery:document"
         value={notes}
-        label="Markdown document"
+        label={t('Markdown document')}
         toolbar="fixed"
         save={accept}
       />

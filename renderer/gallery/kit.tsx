@@ -2,6 +2,7 @@ import { Archive, Mail, Pin } from 'lucide-react'
 import { type ReactElement, useEffect, useState } from 'react'
 import { toast } from 'sonner'
 import type { Person } from '#common/records/person.ts'
+import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { FailedPart } from '#renderer/kit/error-boundary.tsx'
@@ -112,18 +113,18 @@ export function KitPieces() {
 function DialogScreen() {
   return (
     <PhoneShell>
-      <Dialog title="Rename bot" onClose={nothing}>
-        <h2>Rename bot</h2>
+      <Dialog title={t('Bot settings')} onClose={nothing}>
+        <h2>{t('Bot settings')}</h2>
         <label className="field kit-dialog-field">
-          <span className="label">Name</span>
+          <span className="label">{t('Name')}</span>
           <input className="text-input" defaultValue="Research Desk" />
         </label>
         <div className="modal-actions">
           <button type="button" className="button">
-            Cancel
+            {t('Cancel')}
           </button>
           <button type="button" className="button primary">
-            Save
+            {t('Save')}
           </button>
         </div>
       </Dialog>
@@ -133,10 +134,10 @@ function DialogScreen() {
 
 function ToastScreen() {
   useEffect(() => {
-    toast.error('Could not save the meeting. Check your connection.', {
-      action: { label: 'Retry', onClick: nothing },
+    toast.error(t('Could not save. Your draft is kept.'), {
+      action: { label: t('Retry'), onClick: nothing },
     })
-    toast.success('Notes are ready', { description: 'Weekly design review, 42 minutes, 5 actions' })
+    toast.success(t('Meeting notes and action items are ready.'), { description: 'Weekly design review' })
     return () => void toast.dismiss()
   }, [])
   return (
@@ -149,8 +150,13 @@ function ToastScreen() {
 function SheetScreen() {
   return (
     <PhoneShell>
-      <Dialog title="Assignee" showClose={false} focusInput={false} onClose={nothing}>
-        <MobileSheetHeader title="Assignee" confirmLabel="Save" onClose={nothing} onConfirm={nothing} />
+      <Dialog title={t('Assignees')} showClose={false} focusInput={false} onClose={nothing}>
+        <MobileSheetHeader
+          title={t('Assignees')}
+          confirmLabel={t('Save')}
+          onClose={nothing}
+          onConfirm={nothing}
+        />
         <ul className="kit-people">
           {people.map((each) => (
             <li key={each.id}>
@@ -220,13 +226,13 @@ function PhoneShell({ children }: { children?: ReactElement }) {
         >
           {opened ? (
             <button type="button" className="button quiet" onClick={() => go(undefined)}>
-              Back
+              {t('Back')}
             </button>
           ) : (
-            <h1>Meetings</h1>
+            <h1>{t('Meetings')}</h1>
           )}
           <button type="button" className="button quiet" onClick={() => setSearching(true)}>
-            Search
+            {t('Search')}
           </button>
         </MobileLibrarySearch>
       </header>

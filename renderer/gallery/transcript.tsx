@@ -1,5 +1,6 @@
 import { type ReactElement, useEffect } from 'react'
 import { toast } from 'sonner'
+import { t } from '#renderer/data/texts.ts'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { showNotice } from '../conversations/notifications/show-notice.tsx'
 import { ReactionBadge } from '../conversations/transcript/reaction-badge.tsx'
@@ -33,7 +34,7 @@ function Notices() {
       {
         kind: 'meeting',
         title: 'Weekly design review',
-        body: 'Meeting notes and action items are ready.',
+        body: t('Meeting notes and action items are ready.'),
       },
       undefined,
       open,

@@ -1,6 +1,7 @@
 import { ArrowUp, AtSign, Hash } from 'lucide-react'
 import { type ReactElement, type ReactNode, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
+import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import type { ShownAttachment } from '../conversations/attachments/attachment.ts'
 import { AttachmentCards } from '../conversations/attachments/attachment-cards.tsx'
@@ -77,7 +78,7 @@ function Composer({
   if (!bot) return null
   const pick = (kind: '@' | '#') => (
     <IconButton
-      title={kind === '@' ? 'Choose bots to message' : 'Reference meetings and actions'}
+      title={kind === '@' ? t('Choose bots to message') : t('Reference meetings and actions')}
       onClick={({ currentTarget }) => {
         const { right, top } = currentTarget.getBoundingClientRect()
         setPicker({ kind, left: right - 320, top, nonce: Date.now() })
@@ -94,7 +95,7 @@ function Composer({
         bots={bots}
         value={draft}
         onChange={setDraft}
-        placeholder={`Message ${bot.name}…`}
+        placeholder={t('Message {{v0}}…', { v0: bot.name })}
         onSend={() => setDraft('')}
         onFiles={nothing}
         onOpen={nothing}
@@ -109,7 +110,7 @@ function Composer({
           hasContent={draft !== ''}
           leading={open && pick('@')}
         >
-          <IconButton title="Send message" className="send" disabled={!draft}>
+          <IconButton title={t('Send message')} className="send" disabled={!draft}>
             <ArrowUp aria-hidden />
           </IconButton>
         </VoiceInput>

@@ -57,7 +57,11 @@ test('a chosen language shows at once, and is saved with the one that the bots a
 
 test.each([
   ['that the service refuses', new AnswerError('Not now.', 503), 'Not now.'],
-  ['that never reaches the service', new TypeError('Failed to fetch'), 'Failed to fetch'],
+  [
+    'that never reaches the service',
+    new Error('Keine Verbindung.'),
+    'Cannot connect to the Tandelo backend.',
+  ],
 ])('a choice %s is taken back', async (_, failure, message) => {
   const { answers, chooseLanguage, store } = await startInEnglish()
   answers['PATCH /settings'] = failure

@@ -4,6 +4,7 @@ import type { AppLanguage } from '#common/locales.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { endWith } from '#renderer/app/watch.ts'
 import { onNewSession, perAccount } from '#renderer/data/account.ts'
+import { BACKEND_CONNECTION_ERROR } from '#renderer/data/client.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import {
   applyPreferences,
@@ -12,6 +13,7 @@ import {
   systemPreferencePatch,
 } from '#renderer/data/preferences.ts'
 import { fetchTexts, t } from '#renderer/data/texts.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 
 /** Applies the account's preferences and keeps those that follow the system in step with this device. */
 export function createSettingsSync({ account, fail }: App) {
@@ -59,13 +61,14 @@ export function createSettingsSync({ account, fail }: App) {
     const patch = systemPreferencePatch(chosen)
     await take({ ...chosen, ...patch })
     try {
-      await api('/settings', 'PATCH', { app_language, ...patch })
+      await api('/settings', 'PATCH', { app_language, ...patch }, { timeoutMs: timeLimits.setting })
     } catch (error) {
       const isUncertain = statusOf(error) === undefined
       if (signal.aborted || (isUncertain && (await hasArrived(app_language)))) return
       signal.throwIfAborted()
       await take(before)
-      throw error
+      // The error speaks the language that was just taken back.
+      throw isUncertain ? new Error(BACKEND_CONNECTION_ERROR, { cause: error }) : error
     }
   }
 
