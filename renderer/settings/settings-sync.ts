@@ -13,7 +13,7 @@ import {
   systemPreferencePatch,
 } from '#renderer/data/preferences.ts'
 import { fetchTexts, t } from '#renderer/data/texts.ts'
-import { timeLimits } from '#renderer/data/time-limits.ts'
+import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
 
 /** Applies the account's preferences and keeps those that follow the system in step with this device. */
 export function createSettingsSync({ account, fail }: App) {
@@ -74,9 +74,13 @@ export function createSettingsSync({ account, fail }: App) {
 
   /** Rejects, with everything as it was, when the language's texts can't be fetched or it can't be saved. */
   async function chooseLanguage(app_language: AppLanguage) {
-    await fetchTexts(interfaceLocale({ app_language })).catch((error: unknown) => {
+    try {
+      await within(timeLimits.setting, fetchTexts(interfaceLocale({ app_language })), () => {
+        throw lateError()
+      })
+    } catch (error) {
       throw new Error(t('Could not load this language. Please try again.'), { cause: error })
-    })
+    }
     const before = store.getState().preferences
     if (!before || signal.aborted) return
     saves += 1
