@@ -27,6 +27,7 @@ export default defineConfig({
         index: folder('renderer/index.html'),
         // The desktop app's small windows
         overlay: folder('renderer/overlay.html'),
+        recorder: folder('renderer/recorder.html'),
         'permission-guide': folder('renderer/permission-guide.html'),
       },
     },

@@ -3,7 +3,7 @@ import type { Attachment } from '#common/records/attachment.ts'
 import type {
   CaptureDefaults,
   CaptureEvents,
-  CaptureTrack,
+  RecorderFile,
   RecordingAccess,
   RecordingPermission,
 } from './records/capture.ts'
@@ -159,8 +159,8 @@ export interface CaptureBridge {
   /** Answers the command with that id; an error text means that it failed. */
   result(id: string, value: unknown, error?: string): void
   event<Kind extends keyof CaptureEvents>(kind: Kind, value: CaptureEvents[Kind]): void
-  /** Resolves once the bytes, at most 8 MiB, are in the track's file. */
-  chunk(track: CaptureTrack, bytes: Uint8Array): Promise<void>
+  /** Resolves once the bytes, at most 8 MiB, are in the recorder's file. */
+  chunk(file: RecorderFile, bytes: Uint8Array): Promise<void>
 }
 
 /*

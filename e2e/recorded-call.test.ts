@@ -1,3 +1,4 @@
+import { globSync } from 'node:fs'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -5,20 +6,33 @@ import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { type PlayedCall, writePlayedCall } from '#local/capture/played-call.ts'
-import { faultsOf, readMarks, type Track, whole } from '#local/capture/sound-marks.ts'
+import { faultsOf, readMarks, type Track, whole, writeMarks } from '#local/capture/sound-marks.ts'
 import { findProgram } from '#scripts/find-program.ts'
 import { signInThroughBrowser, startDesktopApp } from './open-page.ts'
 
 const tools = fileURLToPath(new URL('../local/capture/system-tools', import.meta.url))
 const ffmpeg = findProgram('ffmpeg') ?? 'ffmpeg'
 
-test('a call is found, recorded, asked about and sent, and every second of it arrives', async () => {
+test.each([
+  ['Mac', { mac: true }],
+  ['Windows', { mac: false, windows: true }],
+])('on %s, a call is found, recorded, asked about and sent, and every second arrives', async (_, system) => {
   const folder = await mkdtemp(join(tmpdir(), 'call-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))
   const callFile = join(folder, 'call.json')
+  const sound = join(folder, 'sound.wav')
+  await writeMarks(sound, 120, 'system', { ffmpeg })
   const { service, app, page } = await startDesktopApp(
     { botPace: 0 },
-    { env: { TANDELO_PLAYED_CALL: callFile, TANDELO_SYSTEM_TOOLS: tools } },
+    {
+      ...system,
+      env: {
+        TANDELO_PLAYED_CALL: callFile,
+        TANDELO_SYSTEM_TOOLS: tools,
+        TANDELO_PLAYED_SOUND: sound,
+        TANDELO_FFMPEG: ffmpeg,
+      },
+    },
   )
   await signInThroughBrowser(page, service, app)
   const { access_token } = service.signIn('mira@example.com')
@@ -56,11 +70,18 @@ test('a call is found, recorded, asked about and sent, and every second of it ar
   const { audio } = await ask(`/recordings/${(await recording())?.id}/playback`)
   const arrived = join(folder, 'arrived.m4a')
   await writeFile(arrived, new Uint8Array(await (await fetch(audio)).arrayBuffer()))
-  const faults = async (track: Track) => {
-    const marks = await readMarks(arrived, track, { ffmpeg })
-    return { seconds: marks.length, ...faultsOf(marks, 0, marks.length - 1) }
+  // In the mix, a Mac's two sounds can be told apart. On Windows both play the same here, so each is read by itself.
+  const tracks: [string, Track][] =
+    'windows' in system
+      ? globSync(`${app.home}/**/recordings/*/{system,microphone}.m4a`).map((file) => [file, 'system'])
+      : [
+          [arrived, 'system'],
+          [arrived, 'microphone'],
+        ]
+  expect(tracks).toHaveLength(2)
+  for (const [file, track] of [[arrived, 'system'] as const, ...tracks]) {
+    const marks = await readMarks(file, track, { ffmpeg })
+    expect(marks.length).toBeGreaterThan(15)
+    expect(faultsOf(marks, marks[0]?.second ?? 0, marks.at(-1)?.second ?? 0, 0.05)).toEqual(whole)
   }
-  const seconds = expect.toSatisfy((count: number) => count > 15)
-  expect(await faults('system')).toEqual({ ...whole, seconds })
-  expect(await faults('microphone')).toEqual({ ...whole, seconds })
 })

@@ -8,6 +8,9 @@ import { options } from './options.ts'
 /** Switches from `app.commandLine`, taken in when the browser starts. */
 export const browserSwitches: string[] = []
 
+/** A WAV file that every microphone hears, and every loudspeaker plays. */
+const playedSound = process.env.TANDELO_PLAYED_SOUND
+
 /** Chromium's own sandbox doesn't work for root, nor in most containers. */
 const needsNoSandbox = options.headless || process.getuid?.() === 0
 
@@ -70,6 +73,7 @@ async function startBrowser(profile: string): Promise<Running> {
       // Electron grants a page its microphone and screen unless the app objects.
       '--use-fake-ui-for-media-stream',
       ...(options.headless ? ['--use-fake-device-for-media-stream'] : appWindow),
+      ...(playedSound ? [`--use-file-for-fake-audio-capture=${playedSound}`] : []),
       ...(options.driven ? ['--remote-debugging-port=0'] : []),
       ...browserSwitches,
     ],

@@ -1,5 +1,6 @@
 /** Screens, sources and settings of a computer that nobody sits at. */
 import { EventEmitter } from 'node:events'
+import { readPlayedCall, showCall } from '../capture/played-call.ts'
 import { asElectron } from './stand-in.ts'
 
 const area = { x: 0, y: 25, width: 1440, height: 875 }
@@ -20,7 +21,9 @@ export const desktopCapturer = {
   getSources: async ({ types }: Electron.SourcesOptions) =>
     [
       { id: 'screen:0:0', name: 'Entire screen' },
-      { id: 'window:41:0', name: 'Standup - Google Meet' },
+      ...showCall(readPlayedCall())
+        .openWindows()
+        .map(({ id, title }) => ({ id: `window:${id}:0`, name: title })),
     ].filter(({ id }) => types.some((type) => id.startsWith(type))) as Electron.DesktopCapturerSource[],
 }
 export const systemPreferences = Object.assign(new EventEmitter(), {

@@ -7,6 +7,7 @@ import { createCaptureAccess } from './access/capture-access.ts'
 import { createPermissionGuide } from './access/permission-guide.ts'
 import { captureHelperFile, createCaptureHelper } from './capture/capture-helper.ts'
 import { createMeetingCapture } from './capture/meeting-capture.ts'
+import { createWindowsMeetingCapture } from './capture/windows/windows-meeting-capture.ts'
 import { createMeetingDetection } from './detection/create-meeting-detection.ts'
 import { createMeetingWatch } from './detection/follow-calls.ts'
 import { createSystemLook } from './detection/system-look.ts'
@@ -27,8 +28,7 @@ type Surroundings = {
 
 /** What this computer records meetings with. */
 export function createEquipment({ electron, platform, env, file }: Surroundings): RecordingEquipment {
-  const missing = missingEquipment(platform)
-  if (platform !== 'darwin') return missing
+  if (platform !== 'darwin' && platform !== 'win32') return missingEquipment(platform)
 
   const { app, shell, systemPreferences } = electron
   const clock = systemClock
@@ -44,13 +44,18 @@ export function createEquipment({ electron, platform, env, file }: Surroundings)
   })
   const { microphone, automaticVideoEnabled } = access
   const look = createSystemLook({ app, platform, env, runTool, runCaptureHelper: helper.run })
+  const encoder = findEncoder(app, { env, platform })
+  const shared = { clock, lookForCalls: look, createLiveMeeting }
   return {
-    createEngine: createMeetingCapture({ clock, helper, lookForCalls: look, microphone, createLiveMeeting }),
+    createEngine:
+      platform === 'darwin'
+        ? createMeetingCapture({ ...shared, helper, microphone })
+        : createWindowsMeetingCapture({ ...shared, electron, file, encoder }),
     detection: createMeetingDetection(),
     access,
     settings: access,
     createOverlay: createRecordingOverlay({ electron, platform, file }),
-    syncRecording: createSyncRecording({ encoder: findEncoder(app, { env, platform }) }),
+    syncRecording: createSyncRecording({ encoder }),
     watchMeetings: createMeetingWatch({
       look,
       selectedMicrophoneName: () => microphone().name,

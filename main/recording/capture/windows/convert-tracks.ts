@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { type RunTool, runTool } from '../../../run-tool.ts'
+import { t } from '../../../texts.ts'
+import { recorderFiles } from './recorder-files.ts'
+
+const patience = 60 * 60_000
+
+const tracks = {
+  system: {
+    result: 'system.m4a',
+    // A computer that slept leaves a hole, of which only the time stamps tell.
+    options: ['-vn', '-af', 'aresample=async=1', '-c:a', 'aac', '-b:a', '128k'],
+  },
+  microphone: {
+    result: 'microphone.m4a',
+    options: ['-vn', '-af', 'aresample=async=1', '-c:a', 'aac', '-b:a', '128k'],
+  },
+  video: {
+    result: 'video.mp4',
+    // Without a rate, the encoder may take the recording for one of a thousand frames a second.
+    options: [
+      '-an',
+      '-r',
+      '15',
+      '-c:v',
+      'libx264',
+      '-preset',
+      'veryfast',
+      '-crf',
+      '28',
+      '-pix_fmt',
+      'yuv420p',
+    ],
+  },
+}
+
+/**
+ * Makes of the recorders' files what a Mac's helper leaves. What is there already isn't made again, and a track in which
+ * nothing was recorded is left out.
+ */
+export async function convertTracks(folder: string, encoder: string | undefined, run: RunTool = runTool) {
+  if (!encoder) throw new Error(t('Windows media encoder is missing.'))
+  for (const name of await readdir(folder))
+    if (name.endsWith('.tmp')) await rm(join(folder, name), { force: true }).catch(() => {})
+
+  for (const [track, { result, options }] of Object.entries(tracks)) {
+    const files = await recorderFiles(folder, track as keyof typeof tracks)
+    if (files.length === 0 || (await isThere(join(folder, result)))) continue
+    // A name of its own: the program outlives an app that is killed.
+    const unfinished = join(folder, `${result}-${randomUUID()}.tmp`)
+    const list = join(folder, `${track}-${randomUUID()}.txt.tmp`)
+    const lines = files.flatMap(({ name, begins }, i) => {
+      const next = files[i + 1]
+      return [`file '${name}'`, ...(next ? [`duration ${(next.begins - begins).toFixed(3)}`] : [])]
+    })
+    await writeFile(list, ['ffconcat version 1.0', ...lines, ''].join('\n'))
+    const input = ['-protocol_whitelist', 'file,pipe', '-f', 'concat', '-i', list]
+    const output = ['-movflags', '+faststart', '-abort_on', 'empty_output', '-f', 'mp4', unfinished]
+    try {
+      await run(encoder, ['-nostdin', '-y', '-v', 'error', ...input, ...options, ...output], { patience })
+      await rename(unfinished, join(folder, result))
+    } catch (error) {
+      // Its own verdict on what was recorded will always be the same: go on without the track.
+      if (typeof (error as { code?: unknown }).code !== 'number') throw error
+    } finally {
+      for (const file of [list, unfinished]) await rm(file, { force: true }).catch(() => {})
+    }
+  }
+}
+
+const isThere = (file: string) =>
+  stat(file).then(
+    () => true,
+    () => false,
+  )

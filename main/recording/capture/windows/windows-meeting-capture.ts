@@ -1,0 +1,307 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { DesktopCapturerSource } from 'electron'
+import type { CaptureEvents, RecorderFile, RecordingTiming } from '#bridge/contract.ts'
+import type { Clock } from '../../../clock.ts'
+import type { Electron } from '../../../program.ts'
+import { t } from '../../../texts.ts'
+import type { CreateEngine, EngineSurroundings, NewRecording, RecordingEngine } from '../../capture-engine.ts'
+import type { LookForCalls } from '../../detection/look-for-calls.ts'
+import { windowPlatform } from '../../detection/meeting-windows.ts'
+import type { CreateLiveMeeting } from '../../live-meeting.ts'
+import type { MeetingWindow } from '../../meeting-detection.ts'
+import { RecordedMeetings } from '../recorded-meetings.ts'
+import { convertTracks } from './convert-tracks.ts'
+import { createRecorderFiles, type RecorderFiles } from './recorder-files.ts'
+import { listSources, openRecorderPage, type RecorderPage } from './recorder-page.ts'
+
+const mostChoices = 20
+const longestSound = 32_000
+/** A page that crashes so soon again would do so for ever. */
+const shortestLife = 10_000
+
+export type WindowsCaptureTools = {
+  electron: Pick<Electron, 'BrowserWindow' | 'desktopCapturer' | 'dialog' | 'ipcMain' | 'session'>
+  clock: Clock
+  file: (path: string) => string
+  lookForCalls: LookForCalls
+  /** FFmpeg; undefined where it is missing. */
+  encoder: string | undefined
+  createLiveMeeting: CreateLiveMeeting
+}
+
+/** What runs: the page that records, and where its pieces go. */
+type Running = {
+  directory: string
+  page: RecorderPage
+  files: RecorderFiles
+  /** Something was filmed, be it only for a while. */
+  hasPicture: boolean
+  /** Milliseconds recorded until the last pause, and since when it goes on. */
+  elapsed: number
+  since: number | undefined
+  openedAt: number
+}
+
+type Source = { id: string; name: string; kind: 'window' | 'display'; detected?: MeetingWindow }
+
+/** Records on Windows, where no helper is needed: a hidden page of the app hears and films. */
+export const createWindowsMeetingCapture =
+  (tools: WindowsCaptureTools): CreateEngine =>
+  (surroundings) =>
+    new WindowsMeetingCapture(surroundings, tools)
+
+class WindowsMeetingCapture implements RecordingEngine {
+  microphoneName = 'System default microphone'
+  microphoneEnabled = true
+  systemEnabled = true
+
+  readonly #surroundings: EngineSurroundings
+  readonly #tools: WindowsCaptureTools
+  readonly #meetings: RecordedMeetings
+  #source: Source | undefined
+  #running: Running | undefined
+  #isStopping = false
+
+  constructor(surroundings: EngineSurroundings, tools: WindowsCaptureTools) {
+    this.#surroundings = surroundings
+    this.#tools = tools
+    this.#meetings = new RecordedMeetings(surroundings, tools.createLiveMeeting)
+  }
+
+  get liveMeeting() {
+    return this.#meetings.live
+  }
+  get videoEnabled() {
+    return this.#source !== undefined
+  }
+  get sourceKind() {
+    return this.#source?.kind ?? 'window'
+  }
+  get videoPlatform() {
+    return this.#source?.detected && windowPlatform(this.#source.detected)
+  }
+  get windowTitle() {
+    return this.#source?.name
+  }
+
+  forgetLiveMeetings = () => this.#meetings.forget()
+  confirmCountdown = (id: string) => this.#meetings.confirm(id)
+  discard = (id: string) => this.#surroundings.folders.discard(id)
+  cancel = (id: string, isForgotten?: boolean) => this.#meetings.cancel(id, isForgotten)
+  uploaded = (id: string) => this.#surroundings.folders.uploaded(id)
+  failed = (id: string, message: string, authRequired?: boolean) =>
+    this.#surroundings.folders.failed(id, message, authRequired)
+  pending = (owner: string) => this.#surroundings.folders.pending(owner)
+
+  async upload(recording: Parameters<RecordingEngine['upload']>[0]) {
+    await convertTracks(this.#surroundings.folders.directory(recording.id), this.#tools.encoder)
+    await this.#meetings.upload(recording)
+  }
+
+  async start(recording: NewRecording) {
+    if (this.#running) throw new Error(t('A meeting is already recording'))
+    const directory = await this.#meetings.begin(recording, async () => this.videoPlatform)
+    const files = createRecorderFiles(directory, {
+      onPictureLost: () => void this.changeVideo(false).catch(() => {}),
+    })
+    this.#isStopping = false
+    let page: RecorderPage | undefined
+    try {
+      page = await this.#openPage(files)
+      const timing = await this.#record(page, 0)
+      await writeTiming(directory, timing)
+    } catch (error) {
+      page?.close()
+      this.#meetings.breakOff()
+      throw error
+    }
+    const now = this.#tools.clock.now()
+    const hasPicture = this.#source !== undefined
+    this.#running = { directory, page, files, hasPicture, elapsed: 0, since: now, openedAt: now }
+  }
+
+  #openPage(files: RecorderFiles) {
+    return openRecorderPage({
+      ...this.#tools,
+      // Bound to this recording: a late piece can't get into the next one's folder.
+      append: (file: RecorderFile, bytes: Uint8Array) => files.append(file, bytes),
+      on: (kind, value) => this.#hear(kind, value),
+      onCrash: () => void this.#goOn(),
+    })
+  }
+
+  #record(page: RecorderPage, begins: number) {
+    return page.start({
+      source: this.#source?.id,
+      microphone: this.microphoneEnabled,
+      systemAudio: this.systemEnabled,
+      begins,
+    })
+  }
+
+  /** The page has crashed: another one takes the same recording up. */
+  async #goOn() {
+    const running = this.#running
+    if (!running || this.#isStopping) return
+    const now = this.#tools.clock.now()
+    try {
+      if (now - running.openedAt < shortestLife) throw new Error('The recorder crashed twice')
+      running.openedAt = now
+      const page = await this.#openPage(running.files)
+      if (this.#running !== running || this.#isStopping) return page.close()
+      running.page = page
+      await this.#record(page, recordedTime(running, this.#tools.clock.now()) / 1000)
+      if (running.since === undefined) await page.request({ action: 'pause' })
+    } catch {
+      this.#breakOff(t('Recording stopped unexpectedly; local files retained.'))
+    }
+  }
+
+  #breakOff(reason: string) {
+    const running = this.#running
+    if (!running || this.#isStopping) return
+    this.#running = undefined
+    this.#meetings.breakOff()
+    this.audioOnly()
+    const tell = () => this.#surroundings.onUnexpectedStop(new Error(reason))
+    // The recorders' last pieces are worth waiting for.
+    running.page
+      .stop()
+      .catch(() => {})
+      .then(() => running.files.settled())
+      .finally(() => {
+        running.page.close()
+        tell()
+      })
+  }
+
+  #hear<Kind extends keyof CaptureEvents>(kind: Kind, value: CaptureEvents[Kind]) {
+    const { onAudioLevel, onVideoStopped, onCaptureStatus } = this.#surroundings
+    const events: { [One in keyof CaptureEvents]: (value: CaptureEvents[One]) => void } = {
+      pcm: ({ pcm, mic, computer }) => {
+        if (!(pcm instanceof Uint8Array) || pcm.byteLength > longestSound) return
+        const isWhole = mic?.byteLength === pcm.byteLength && computer?.byteLength === pcm.byteLength
+        this.#meetings.hear(pcm, isWhole ? { mic, computer } : undefined)
+      },
+      level: (level) => onAudioLevel(Math.min(1, Math.max(0, Number(level) || 0))),
+      'video-ended': () => {
+        this.#source = undefined
+        onVideoStopped()
+      },
+      'devices-changed': () => void this.#running?.page.request({ action: 'reconnect' }).catch(() => {}),
+      sounds: (sounds) => onCaptureStatus({ ...sounds, video: true, permissionDenied: false }),
+      error: (reason) => this.#breakOff(t(String(reason))),
+    }
+    if (Object.hasOwn(events, kind)) events[kind](value)
+  }
+
+  async stop() {
+    const running = this.#running
+    if (!running) return this.#meetings.breakOff()
+    this.#isStopping = true
+    try {
+      await running.page.stop()
+      await running.files.settled()
+      if (!running.hasPicture) await running.files.dropPicture()
+    } catch (error) {
+      this.#meetings.breakOff()
+      throw error
+    } finally {
+      this.#running = undefined
+      running.page.close()
+      this.audioOnly()
+    }
+    this.#meetings.finish()
+  }
+
+  async pause() {
+    const running = this.#requireRunning()
+    await running.page.request({ action: 'pause' })
+    running.elapsed = recordedTime(running, this.#tools.clock.now())
+    running.since = undefined
+    this.#meetings.live?.setPaused(true)
+  }
+
+  async resume() {
+    const running = this.#requireRunning()
+    await running.page.request({ action: 'resume' })
+    running.since ??= this.#tools.clock.now()
+    this.#meetings.live?.setPaused(false)
+  }
+
+  #requireRunning() {
+    if (!this.#running) throw new Error(t('Recorder unavailable'))
+    return this.#running
+  }
+
+  async #film(source: Source) {
+    const running = this.#running
+    await running?.page.request({ action: 'video', value: source.id })
+    if (running) running.hasPicture = true
+    this.#source = source
+    this.#surroundings.onVideoStopped()
+  }
+
+  async chooseWindow() {
+    const { electron } = this.#tools
+    const sources = await listSources(electron, ['screen', 'window'])
+    const isScreen = ({ id }: DesktopCapturerSource) => id.startsWith('screen:')
+    const choices = [
+      ...sources.filter(isScreen),
+      ...sources.filter((source) => !isScreen(source) && source.name !== 'Tandelo'),
+    ].slice(0, mostChoices)
+    if (choices.length === 0) throw new Error(t('No screens or windows are available to capture.'))
+    const { response } = await electron.dialog.showMessageBox({
+      type: 'question',
+      title: t('Choose a screen or window'),
+      message: t('What would you like Tandelo to capture?'),
+      buttons: [t('Cancel'), ...choices.map(({ name }) => name)],
+      cancelId: 0,
+      defaultId: 0,
+      noLink: true,
+    })
+    const chosen = choices[response - 1]
+    if (!chosen) return false
+    await this.#film({ id: chosen.id, name: chosen.name, kind: isScreen(chosen) ? 'display' : 'window' })
+    return true
+  }
+
+  async selectWindow(window: MeetingWindow) {
+    const sources = await listSources(this.#tools.electron, ['window'])
+    // "window:4711:0" carries the number that Windows gave it.
+    const found = sources.find(({ id }) => id.split(':')[1] === String(window.windowId))
+    if (!found) throw new Error(t('Meeting window unavailable'))
+    await this.#film({ id: found.id, name: found.name, kind: 'window', detected: window })
+  }
+
+  async selectDetected(appName: string, windowTitle: string) {
+    const { windows } = await this.#tools.lookForCalls()
+    const found = windows.filter((window) => window.appName === appName && window.windowTitle === windowTitle)
+    if (!found[0] || found.length > 1) throw new Error(t('Meeting window unavailable'))
+    await this.selectWindow(found[0])
+  }
+
+  async changeVideo(isOn: boolean) {
+    if (isOn) return void (await this.chooseWindow())
+    await this.#running?.page.request({ action: 'video', value: null })
+    this.audioOnly()
+  }
+
+  async changeAudio(source: 'microphone' | 'system-audio', isOn: boolean) {
+    await this.#running?.page.request({ action: source, value: isOn })
+    if (source === 'microphone') this.microphoneEnabled = isOn
+    else this.systemEnabled = isOn
+  }
+
+  audioOnly() {
+    this.#source = undefined
+  }
+}
+
+const recordedTime = ({ elapsed, since }: Running, now: number) =>
+  elapsed + (since === undefined ? 0 : now - since)
+
+/** Written at the start, so that a recording whose app is killed can be prepared all the same. */
+const writeTiming = (directory: string, timing: RecordingTiming) =>
+  writeFile(join(directory, 'timing.json'), JSON.stringify(timing), { mode: 0o600 })

@@ -1,0 +1,211 @@
+import type {
+  CaptureBridge,
+  CaptureCommand,
+  CaptureStart,
+  RecorderFile,
+  RecordingTiming,
+} from '#bridge/contract.ts'
+import { Film } from './film.ts'
+import { type LiveSound, startLiveSound } from './live-sound.ts'
+import { SoundSource } from './sound-source.ts'
+import { pictureFormat, soundFormat, TrackRecorder } from './track-recorder.ts'
+
+const checkInterval = 100
+
+/** One recording, from "start" to "stop". */
+class Recording {
+  readonly #bridge: CaptureBridge
+  readonly #context = new AudioContext()
+  readonly #sounds: Record<'microphone' | 'system-audio', SoundSource>
+  readonly #film: Film
+  readonly #begins: number
+  #recorders: TrackRecorder[] = []
+  #live: LiveSound | undefined
+  #timer: ReturnType<typeof setInterval> | undefined
+  /** Pieces reach their files in the order in which they were made. */
+  #deliveries: Promise<unknown> = Promise.resolve()
+  #failure: Error | undefined
+  #timing: RecordingTiming = { microphoneOffset: 0, videoOffset: 0 }
+  #isStopping = false
+  /** Recorded seconds until the last pause, and since when it goes on. */
+  #elapsed = 0
+  #since: number | undefined
+
+  constructor(bridge: CaptureBridge, { microphone, systemAudio, begins }: CaptureStart) {
+    this.#bridge = bridge
+    this.#begins = begins
+    this.#sounds = {
+      microphone: new SoundSource(this.#context, microphone),
+      'system-audio': new SoundSource(this.#context, systemAudio),
+    }
+    this.#film = new Film(() => bridge.event('video-ended', undefined))
+  }
+
+  #now = () =>
+    this.#begins + this.#elapsed + (this.#since === undefined ? 0 : (performance.now() - this.#since) / 1000)
+
+  async start(source: string | undefined): Promise<RecordingTiming> {
+    const [sound, picture] = [soundFormat(), pictureFormat()]
+    await this.reconnect()
+    if (!this.#sounds['system-audio'].hasDevice)
+      throw new Error('Windows system audio is unavailable. Check your output device and try again.')
+    await this.#context.resume()
+    const { microphone, 'system-audio': computer } = this.#sounds
+    // Without it there is no live transcript, but the recording is whole.
+    this.#live = await startLiveSound(microphone.output, computer.output, (frame) =>
+      this.#bridge.event('pcm', frame),
+    ).catch(() => undefined)
+    // A window that has gone meanwhile costs the picture, not the recording.
+    if (source) await this.show(source).catch(() => this.#bridge.event('video-ended', undefined))
+
+    const begin = performance.now()
+    this.#since = begin
+    const record = (track: RecorderFile['track'], stream: MediaStream, options: MediaRecorderOptions) => {
+      const offset = (performance.now() - begin) / 1000
+      const deliver = (file: RecorderFile, piece: Blob) => this.#deliver(file, piece)
+      this.#recorders.push(new TrackRecorder({ track, stream, options, elapsed: this.#now, deliver }))
+      return offset
+    }
+    record('system', computer.output, sound)
+    this.#timing = {
+      microphoneOffset: record('microphone', microphone.output, sound),
+      videoOffset: record('video', this.#film.stream, picture),
+    }
+    this.#timer = setInterval(() => this.#check(), checkInterval)
+    navigator.mediaDevices.addEventListener('devicechange', this.#tellOfDevices)
+    return this.#timing
+  }
+
+  #check() {
+    for (const recorder of this.#recorders) recorder.check()
+    this.#bridge.event('level', this.#since === undefined ? 0 : this.#sounds.microphone.level)
+  }
+
+  #tellOfDevices = () => {
+    if (!this.#isStopping) this.#bridge.event('devices-changed', undefined)
+  }
+
+  #deliver(file: RecorderFile, piece: Blob) {
+    this.#deliveries = this.#deliveries.then(async () => {
+      try {
+        await this.#bridge.chunk(file, new Uint8Array(await piece.arrayBuffer()))
+      } catch (error) {
+        this.#failure ??= error instanceof Error ? error : new Error(String(error))
+        if (!this.#isStopping) this.#bridge.event('error', this.#failure.message)
+      }
+    })
+  }
+
+  /** Looks for sounds that have no device. One that can't be had is silence. */
+  async reconnect() {
+    const { microphone, 'system-audio': computer } = this.#sounds
+    const { mediaDevices } = navigator
+    if (!computer.hasDevice) {
+      // The computer's sound comes only with a picture, which nobody needs.
+      const screen = await mediaDevices.getDisplayMedia({ audio: true, video: true }).catch(() => undefined)
+      for (const track of screen?.getVideoTracks() ?? []) track.stop()
+      const tracks = screen?.getAudioTracks() ?? []
+      if (tracks.length > 0) computer.connect(new MediaStream(tracks), this.#tellOfDevices)
+    }
+    if (!microphone.hasDevice) {
+      const voice = await mediaDevices.getUserMedia({ audio: true, video: false }).catch(() => undefined)
+      if (voice) microphone.connect(voice, this.#tellOfDevices)
+    }
+    this.#bridge.event('sounds', { microphone: microphone.hasDevice, systemAudio: computer.hasDevice })
+  }
+
+  show = (source: string | null) => this.#film.show(source)
+
+  setOn(sound: 'microphone' | 'system-audio', isOn: boolean) {
+    this.#sounds[sound].isOn = isOn
+  }
+
+  pause() {
+    if (this.#since !== undefined) this.#elapsed += (performance.now() - this.#since) / 1000
+    this.#since = undefined
+    this.#live?.setPaused(true)
+    for (const recorder of this.#recorders) recorder.pause()
+  }
+
+  resume() {
+    this.#since ??= performance.now()
+    this.#live?.setPaused(false)
+    for (const recorder of this.#recorders) recorder.resume()
+  }
+
+  async stop() {
+    this.#isStopping = true
+    // First of all: a busy computer takes seconds for the rest, and nothing said meanwhile belongs to the recording.
+    this.#live?.setPaused(true)
+    await Promise.all(this.#recorders.map((recorder) => recorder.stop()))
+    await this.#deliveries
+    this.release()
+    if (this.#failure) throw this.#failure
+    return this.#timing
+  }
+
+  release() {
+    this.#isStopping = true
+    clearInterval(this.#timer)
+    navigator.mediaDevices.removeEventListener('devicechange', this.#tellOfDevices)
+    for (const recorder of this.#recorders) void recorder.stop()
+    this.#film.end()
+    for (const sound of Object.values(this.#sounds)) sound.disconnect()
+    void this.#live?.end()
+    void this.#context.close()
+  }
+}
+
+/** Answers the main process's commands, one after another; the choice of a window, which may take long, beside them. */
+export function createRecorder(bridge: CaptureBridge) {
+  let recording: Recording | undefined
+  let commands: Promise<unknown> = Promise.resolve()
+  let choices: Promise<unknown> = Promise.resolve()
+
+  async function start(value: CaptureStart) {
+    const started = new Recording(bridge, value)
+    try {
+      const timing = await started.start(value.source)
+      recording = started
+      return timing
+    } catch (error) {
+      started.release()
+      throw error
+    }
+  }
+
+  function run(command: CaptureCommand): unknown {
+    if (command.action === 'start') return start(command.value)
+    if (!recording) throw new Error('Recording is not active')
+    switch (command.action) {
+      case 'video':
+        return recording.show(command.value)
+      case 'microphone':
+      case 'system-audio':
+        return recording.setOn(command.action, command.value)
+      case 'pause':
+        return recording.pause()
+      case 'resume':
+        return recording.resume()
+      case 'reconnect':
+        return recording.reconnect()
+      case 'stop':
+        return recording.stop()
+      default:
+        throw new Error('Invalid recording command')
+    }
+  }
+
+  async function answer(command: CaptureCommand) {
+    try {
+      bridge.result(command.id, (await run(command)) ?? null)
+    } catch (error) {
+      bridge.result(command.id, null, error instanceof Error ? error.message : String(error))
+    }
+  }
+
+  return function obey(command: CaptureCommand) {
+    if (command.action === 'video') choices = choices.then(() => answer(command))
+    else commands = commands.then(() => answer(command))
+  }
+}
