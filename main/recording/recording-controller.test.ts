@@ -1,6 +1,6 @@
 import { access, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ben, hold, mira, pretendRecording } from './pretended-recording.test-support.ts'
 import type { RemoteRemoval } from './recording-controller.ts'
 
@@ -82,16 +82,6 @@ test.each([
       controller.interrupted(new Error('Helper gone'))
     },
     [{ title: 'Call', error: 'Helper gone' }],
-  ],
-  [
-    'cut off because somebody else signs in',
-    async ({ controller }) => {
-      await controller.confirmCountdown()
-      await controller.setSession(ben)
-      expect(controller.pending).toEqual([])
-      await controller.setSession(mira)
-    },
-    [{ title: 'Call', error: otherAccount }],
   ],
   [
     'cut off because the app ends',
@@ -202,6 +192,17 @@ test('after four hours a recording is stopped and kept, and five minutes before 
   await expect.poll(() => upload).toHaveBeenCalledTimes(1)
   expect(onLimit).toHaveBeenCalledTimes(1)
   expect(controller.limitWarning).toBe('')
+})
+
+test('a recording that another user cuts off is sent once its own is back', async () => {
+  const { controller, engine, upload } = await pretendRecording()
+  const failed = vi.spyOn(engine, 'failed')
+  await controller.start()
+  await controller.setSession(ben)
+  expect(failed).toHaveBeenCalledWith(expect.anything(), otherAccount, true)
+  expect([controller.phase, controller.pending, upload.mock.calls.length]).toEqual(['idle', [], 0])
+  await controller.setSession(mira)
+  await expect.poll(() => upload).toHaveBeenCalledTimes(1)
 })
 
 test('what failed for want of a session is sent when its owner signs in again', async () => {

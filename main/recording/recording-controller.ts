@@ -4,6 +4,7 @@ import type { Clock } from '../clock.ts'
 import { t } from '../texts.ts'
 import type { CaptureEngine } from './capture-engine.ts'
 import type { TitleSource } from './meeting-detection.ts'
+import { RecordingAuthError } from './recording-auth-requests.ts'
 
 /** The signed-in user, as far as recording knows them. */
 export type RecordingSession = {
@@ -199,7 +200,7 @@ export class RecordingController {
     try {
       await before
       const { session } = this
-      if (session?.owner !== owner) throw new Error(anotherAccount())
+      if (session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
       await engine.upload({ id, title, token: session.token, retry: false })
       if (this.session?.owner === owner) saved(id)
     } catch (error) {
@@ -311,7 +312,7 @@ export class RecordingController {
       // Whoever signed out may be back by now.
       if (active && active.owner !== this.session?.owner) {
         await this.stop({ upload: false })
-        if (!provisional) await engine.failed(active.id, anotherAccount())
+        if (!provisional) await engine.failed(active.id, anotherAccount(), true)
       }
     }
     await this.refresh()

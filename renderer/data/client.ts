@@ -17,6 +17,7 @@ export const {
   initialize,
   onSession,
   supabase,
+  signOut,
   readSession,
   requestApi,
   onApiRecovery,

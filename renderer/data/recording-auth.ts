@@ -27,7 +27,7 @@ export function createRecordingAuthBridge(auth: AuthClient, desktop: Partial<Des
     const read = await auth.getSession().catch((error: unknown) => ({ data: { session: null }, error }))
     if (delivery !== version) return
     if (read.error) await deliver(session, delivery)
-    else await syncRecordingSession(read.data.session)
+    else if (read.data.session) await syncRecordingSession(read.data.session)
   }
 
   async function syncRecordingSession(session: Session | null) {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { app } from '#renderer/app/app.ts'
-import { initialize, readSession, supabase } from '#renderer/data/client.ts'
+import { signOut as endSession, initialize, readSession } from '#renderer/data/client.ts'
 import { closeBrowser } from '#renderer/data/cloud-computer.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { recoverableStartupError, startupRecovery } from '#renderer/data/startup-recovery.ts'
@@ -61,7 +61,7 @@ export async function signOut({ bots, go, fail } = app()) {
   bots.empty()
   const closed = closeBrowser().catch(() => {})
   await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, longestBrowserClose))])
-  const { error } = await supabase().auth.signOut({ scope: 'local' })
+  const { error } = await endSession()
   // The device is signed out also when the service can't be told.
   if (!error || !(await readSession())) return
   fail(error)

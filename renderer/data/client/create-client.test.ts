@@ -194,10 +194,21 @@ test('tells people of an outage when a session can’t be renewed', async () => 
   }
 })
 
+test('a session that ends by itself ends no recording', async () => {
+  const setRecordingSession = vi.fn(async (_token: string | null) => {})
+  const { initialize, supabase } = startClient({
+    session: sessionOf('ada'),
+    desktop: { setRecordingSession },
+  })
+  await initialize()
+  await supabase().auth.signOut({ scope: 'local' })
+  expect(setRecordingSession.mock.calls).toEqual([['token-ada']])
+})
+
 test('tells listeners and the main process who is signed in', async () => {
   const setRecordingSession = vi.fn(async (_token: string | null) => {})
   const desktop = { setRecordingSession }
-  const { initialize, onSession, supabase } = startClient({ session: sessionOf('ada'), desktop })
+  const { initialize, onSession, supabase, signOut } = startClient({ session: sessionOf('ada'), desktop })
   const owners: unknown[] = []
   const stop = onSession((session) => owners.push(session?.user.id ?? null))
   expect(owners).toEqual([])
@@ -205,7 +216,7 @@ test('tells listeners and the main process who is signed in', async () => {
   const late = vi.fn()
   onSession(late)
   expect(late).toHaveBeenCalledWith(expect.objectContaining({ access_token: 'token-ada' }))
-  await supabase().auth.signOut({ scope: 'local' })
+  await signOut()
   expect(owners).toEqual(['ada', null])
   expect(setRecordingSession.mock.calls).toEqual([['token-ada'], [null]])
   stop()

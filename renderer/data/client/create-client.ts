@@ -53,6 +53,8 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   let backend: Backend | undefined
   let session: Session | null = null
   let isStarted = false
+  /** By the user's own wish. */
+  let hasSignedOut = false
   let requestAttempt = 0
 
   async function readConfig(api: string) {
@@ -80,7 +82,9 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     }
     session = await restoreSession(backend)
     isStarted = true
-    sessionListeners.add(createRecordingAuthBridge(backend.auth, desktop))
+    const handOver = createRecordingAuthBridge(backend.auth, desktop)
+    // A session that was refused ends no recording: its user signs in again, and it is sent then.
+    sessionListeners.add((current) => (current || hasSignedOut) && handOver(current))
     announceSession(session)
     backend.auth.onAuthStateChange((event, changed) => {
       // The first event repeats what was just read, and is empty when an outage prevents a refresh.
@@ -99,6 +103,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
 
   function announceSession(changed: Session | null) {
     session = changed
+    if (session) hasSignedOut = false
     for (const listener of sessionListeners) tellSession(listener)
   }
 
@@ -121,6 +126,12 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   function supabase() {
     if (!backend) throw new Error('The client has not started')
     return backend
+  }
+
+  /** Ends the session on this device. */
+  function signOut() {
+    hasSignedOut = true
+    return supabase().auth.signOut({ scope: 'local' })
   }
 
   /** The current session; null when signed out. A token that still holds is used while its renewal hangs. */
@@ -227,6 +238,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     initialize,
     onSession,
     supabase,
+    signOut,
     readSession,
     requestApi,
     onApiRecovery,
