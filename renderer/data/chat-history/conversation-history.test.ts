@@ -168,13 +168,15 @@ it('loads one older page at a time, and drops it when its place is gone', async 
   expect(shown(history)).toEqual([150, 249, true])
 })
 
-it('tells of a failed first read, and waits no longer', async () => {
-  const { answers, open } = setUp()
+it('tells of a first read that failed or made no sense, and waits no longer', async () => {
+  const { answers, open, read } = setUp()
   const history = open('a')
   const refreshed = history.refresh()
   answers[0]?.fail()
   await expect(refreshed).rejects.toThrow('offline')
-  expect(history.store.getState().isReady).toBe(true)
+  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true })
+  await expect(read(history.refresh(), { detail: 'Hello' })).rejects.toThrow()
+  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true })
 })
 
 it('remembers the conversations written last', async () => {

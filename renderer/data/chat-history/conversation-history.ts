@@ -58,11 +58,11 @@ export function createConversationHistory({ bot, key, target, api, cache, before
       const path = target === undefined ? newestPath : `${messagesPath}?around=${encodeURIComponent(target)}`
       const answer = await api<ChatPage | ChatMessage[]>(path)
       if (!isOpen) return undefined
-      hasServiceRead = true
       const read = Array.isArray(answer)
         ? { messages: fillGaps(answer), has_more: target !== undefined || answer.length >= pageSize }
         : { ...answer, messages: fillGaps(answer.messages) }
       const page = target === undefined ? keepOlder(store.getState().page, read) : read
+      hasServiceRead = true
       store.setState({ page })
       if (target === undefined) void cache.write(key, read)
       return page.messages
