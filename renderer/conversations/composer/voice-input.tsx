@@ -121,6 +121,11 @@ type VoiceControlsProps = { state: VoiceState; disabled: boolean; onFinish: (sen
 
 function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
   const isRecording = state.phase === 'recording'
+  const first = useRef<HTMLButtonElement>(null)
+  // The button that was pressed is gone, and the focus with it.
+  useEffect(() => {
+    if (isRecording && document.activeElement === document.body) first.current?.focus()
+  }, [isRecording])
   const sending = state.phase === 'transcribing' ? state.send : undefined
   const status = {
     starting: t('Starting microphone'),
@@ -133,7 +138,12 @@ function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
       <span className="status" role="status">
         {state.phase !== 'idle' && status[state.phase]}
       </span>
-      <IconButton title={t('Transcribe to draft')} disabled={!isRecording} onClick={() => onFinish(false)}>
+      <IconButton
+        ref={first}
+        title={t('Transcribe to draft')}
+        disabled={!isRecording}
+        onClick={() => onFinish(false)}
+      >
         {sending === false ? <LoadingSpinner /> : <X aria-hidden />}
       </IconButton>
       <IconButton

@@ -185,7 +185,10 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             key={`voice:${bot.id}`}
             hasContent={hasContent}
             disabled={isBusy}
-            onBusy={(busy) => set({ voiceBusy: busy })}
+            onBusy={(busy) => {
+              set({ voiceBusy: busy })
+              if (!busy) goOnWriting()
+            }}
             onResult={takeDictation}
             leading={
               inLibrary ? (

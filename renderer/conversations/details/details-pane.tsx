@@ -137,7 +137,13 @@ function Profile({ bot, mobile }: { bot: Bot; mobile: boolean }) {
         maxLength={80}
         defaultValue={bot.name}
         onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+          const field = event.currentTarget
+          if (event.nativeEvent.isComposing) return
+          if (event.key === 'Enter') field.blur()
+          // Takes back what was typed before it closes the details.
+          if (event.key !== 'Escape' || field.value === bot.name) return
+          field.value = bot.name
+          event.preventDefault()
         }}
         onBlur={({ currentTarget }) => void rename(currentTarget)}
       />
