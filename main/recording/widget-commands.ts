@@ -1,6 +1,7 @@
 import type { WidgetCommand } from '#bridge/contract.ts'
 import { messageOf } from '#common/message-of.ts'
 import { t } from '../texts.ts'
+import { countdownTime } from './detection/meeting-detector.ts'
 import type { MeetingEnd } from './meeting-end.ts'
 import type { RecordingParts } from './recording-parts.ts'
 import { recordingSnapshot } from './recording-snapshot.ts'
@@ -133,7 +134,10 @@ export function createWidgetCommands(
       const openedAt = state.configurationOpenedAt
       if (isOpen) state.configurationOpenedAt = openedAt ?? clock.now()
       else {
-        if (openedAt !== null && detector.deadline !== null) detector.deadline += clock.now() - openedAt
+        const { deadline } = detector
+        // The menu may have been open before there was a countdown.
+        if (openedAt !== null && deadline !== null)
+          detector.deadline = clock.now() + Math.min(deadline - openedAt, countdownTime)
         state.configurationOpenedAt = null
       }
       update()

@@ -167,6 +167,22 @@ test('an open menu holds the countdown, but not for ever', async () => {
   expect(log.slice(3)).toEqual(['58 start B', '94 keep B'])
 })
 
+test('a menu that was open before holds no countdown longer, nor keeps the next one from beginning', async () => {
+  const { play, log, configure, parts, controller } = await playCalls()
+  configure(true)
+  await play(2 * minute, '')
+  await play(4, 'A')
+  configure(false)
+  await play(8, 'A')
+  expect(log).toEqual(['120 start A', '130 keep A'])
+  await play(30, '')
+  await play(2, 'B')
+  configure(true)
+  noteUnexpectedStop(parts, new Error('The capture helper ended'))
+  await play(2, 'B')
+  expect(controller.phase).toBe('recording')
+})
+
 test('a paused recording isn’t asked about, and is sent only when its user says so', async () => {
   const { play, run, log, state, kept } = await playCalls()
   await play(20, 'A')

@@ -44,7 +44,8 @@ export function createCallFollower(
       automatic ||
       endedCall ||
       agenda.items.some(({ captureMode }) => captureMode === 'desktop')
-    const isHeld = state.preparing || (configurationOpenedAt !== null && detector.deadline !== null)
+    // The user looks through the overlay's menu before the countdown goes on.
+    const isHeld = state.preparing || (configurationOpenedAt !== null && controller.provisional)
     // While a recording begins or is being finished, nothing can be said about the next one.
     const isSettled = controller.isFree || isCapturing()
     return isWanted && !isHeld && isSettled && !state.quitting && !parts.isInstalling()
