@@ -8,6 +8,7 @@ import {
   measureTyping,
   measureWarmStart,
 } from './bench/figures.ts'
+import { measureLiveSound } from './bench/live-sound.ts'
 import { openProgram, type Program } from './bench/open-program.ts'
 
 /** Each figure stands beside its own yardstick, so that it means the same on every computer. */
@@ -18,6 +19,7 @@ const rows: { name: string; aim: number; measure: (program: Program) => Promise<
   { name: 'A keystroke with 500 messages on screen', aim: 1.5, measure: measureTyping },
   { name: 'JavaScript before the sign-in screen', aim: 1.25, measure: measureSignInScripts },
   { name: 'JavaScript before a usable chat', aim: 1.35, measure: measureChatScripts },
+  { name: 'An hour of live sound of a meeting', aim: 1.5, measure: measureLiveSound },
 ]
 
 // Figures inform; what can't be measured fails no command that runs this one.

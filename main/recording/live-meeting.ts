@@ -28,8 +28,9 @@ export type LiveMeeting = {
    */
   start: (recording: LiveRecording, options?: { recover?: boolean }) => Promise<void>
   /**
-   * Takes the next sound: 16 kHz, mono, signed 16 bits, little-endian. Never throws. After a sleep of the computer the
-   * next sound simply follows: the silence between them is put in here.
+   * Takes the next sound: 16 kHz, mono, signed 16 bits, little-endian. Never throws. Each piece costs a write, so a
+   * tenth of a second or more is best. After a sleep of the computer the next sound simply follows: the silence
+   * between them is put in here.
    */
   audio: (pcm: Uint8Array, sources?: SoundSources) => void
   setPaused: (paused: boolean) => void
