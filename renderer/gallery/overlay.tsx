@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react'
+import { type ReactElement, type ReactNode, useLayoutEffect } from 'react'
 import googleMeet from '#assets/platforms/google-meet.svg'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
 import { createLiveChat } from '../floating/overlay/live-chat.ts'
@@ -92,11 +92,26 @@ function show(
     openMenu: overlay.toggleMenu,
     discard: () => overlay.confirmDiscard(true),
   })
-  return <OverlayPage overlay={overlay} chat={chat} bridge={bridge} />
+  return (
+    <OnDesktop>
+      <OverlayPage overlay={overlay} chat={chat} bridge={bridge} />
+    </OnDesktop>
+  )
 }
 
 const guide = { drag() {}, close() {}, reveal() {}, onMotion() {} }
 const halfTime = () => ({ deadline: Date.now() + 3_000, countdownPausedAt: Date.now() })
+
+/** These windows are the desktop app's alone: however small, they aren't for fingers. */
+function OnDesktop({ children }: { children: ReactNode }) {
+  useLayoutEffect(() => {
+    const { classList } = document.documentElement
+    const wasWeb = classList.contains('web-app')
+    classList.remove('web-app')
+    return () => void classList.toggle('web-app', wasWeb)
+  }, [])
+  return children
+}
 
 /** What floats over the screen while a meeting is recorded. */
 export const overlayScreens: Record<string, ReactElement> = {
@@ -122,6 +137,14 @@ export const overlayScreens: Record<string, ReactElement> = {
     },
     ({ openChat }) => openChat(),
   ),
-  'permission-guide': <PermissionGuide bridge={guide} audio={false} />,
-  'permission-guide-audio': <PermissionGuide bridge={guide} audio />,
+  'permission-guide': (
+    <OnDesktop>
+      <PermissionGuide bridge={guide} audio={false} />
+    </OnDesktop>
+  ),
+  'permission-guide-audio': (
+    <OnDesktop>
+      <PermissionGuide bridge={guide} audio />
+    </OnDesktop>
+  ),
 }

@@ -92,7 +92,7 @@ function Menu({ label, overlay, children }: { label: string; overlay: Overlay; c
   const menu = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const opener = document.activeElement
-    focusFirstItem(menu.current, entry)
+    focusFirstItem(menu.current, '[aria-checked="true"]')
     const closeOutside = ({ target }: PointerEvent) => {
       if (target instanceof Element && !target.closest('.menu, [aria-haspopup="menu"]')) overlay.closeMenu()
     }
