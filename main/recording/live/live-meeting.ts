@@ -252,8 +252,10 @@ export class LiveMeeting implements RecordedMeeting {
     if (this.state.status === 'complete' || this.#isDisposed) return
     this.#isEnding = true
     this.#audio.end()
-    if (this.state.status === 'failed' || !this.#relay)
+    if (this.state.status === 'failed' || !this.#relay) {
+      this.#audio.close()
       throw new Error(this.state.error || 'Live transcript unavailable')
+    }
     this.#wait = Promise.withResolvers()
     this.#relay.finish()
     await this.#wait.promise
@@ -311,6 +313,8 @@ export class LiveMeeting implements RecordedMeeting {
     if (this.#isDisposed || this.state.status === 'complete') return
     this.#isStarting = false
     this.#relay?.close()
+    // Until the recording's end sound goes on being kept: it can be transcribed later.
+    if (this.#isEnding) this.#audio.close()
     this.#show({ status: 'failed', error })
     this.#wait?.reject(new Error(error))
   }

@@ -1,13 +1,13 @@
 import {
+  appendFileSync,
   closeSync,
   existsSync,
   fstatSync,
   ftruncateSync,
   openSync,
   readFileSync,
+  readSync,
   rmSync,
-  truncateSync,
-  writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
 import type { TranscriptSnapshot } from '#bridge/contract.ts'
@@ -42,8 +42,6 @@ export function openLiveTranscriptCache(directory: string) {
   const settled = new Set<string>()
   const acknowledged = new Map<string, number>()
   let sequence = 0
-  /** Bytes of whole lines in the file. */
-  let length = 0
 
   function apply(event: TranscriptJournalEvent) {
     switch (event.type) {
@@ -65,25 +63,18 @@ export function openLiveTranscriptCache(directory: string) {
 
   function load() {
     if (!existsSync(path)) return
-    const bytes = readFileSync(path)
-    // A last line without its end was being written when the app was killed.
-    length = bytes.lastIndexOf('\n') + 1
-    if (length < bytes.length) truncateSync(path, length)
-    const lines = bytes.toString('utf8', 0, length).split('\n')
-    for (const line of lines) if (line) apply(JSON.parse(line))
+    cutTornLine(path)
+    for (const line of readFileSync(path, 'utf8').split('\n')) if (line) apply(JSON.parse(line))
   }
 
   function append(event: TranscriptJournalEvent) {
-    const line = Buffer.from(`${JSON.stringify(event)}\n`)
-    const file = openSync(path, 'a', 0o600)
-    try {
-      // Half a line of an earlier try, when the disk was full, would spoil the one that follows it.
-      if (fstatSync(file).size > length) ftruncateSync(file, length)
-      writeFileSync(file, line)
-      length += line.byteLength
-    } finally {
-      closeSync(file)
-    }
+    if (existsSync(path)) cutTornLine(path)
+    appendFileSync(
+      path,
+      `${JSON.stringify(event)}
+`,
+      { mode: 0o600 },
+    )
     apply(event)
   }
 
@@ -127,12 +118,24 @@ export function openLiveTranscriptCache(directory: string) {
     clear() {
       rmSync(path, { force: true })
       rmSync(join(directory, 'live-sources.bin'), { force: true })
-      length = 0
     },
   }
 }
 
 export type LiveTranscriptCache = ReturnType<typeof openLiveTranscriptCache>
+
+/** A last line without its end was written when the app was killed or the disk was full. It would spoil the next. */
+function cutTornLine(path: string) {
+  const file = openSync(path, 'r+')
+  try {
+    const { size } = fstatSync(file)
+    const last = Buffer.alloc(1)
+    if (size === 0 || (readSync(file, last, 0, 1, size - 1) === 1 && last.toString() === '\n')) return
+    ftruncateSync(file, readFileSync(path).lastIndexOf('\n') + 1)
+  } finally {
+    closeSync(file)
+  }
+}
 
 function headerOf({ key, final, correction }: TranscriptEntry) {
   if (!final) return `Provisional turn ${key}; provisional`

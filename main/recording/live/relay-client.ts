@@ -15,7 +15,7 @@ const restInterval = 1_000
 /** After the end, without anything new said or sent. */
 const longestStandstill = 120_000
 /** The recording's upload waits for the end, and brings what is still missing. */
-const longestEnd = 10 * 60_000
+const longestEnd = 5 * 60_000
 /** Of the running transcript, in characters. */
 const mostShown = 1_200
 
