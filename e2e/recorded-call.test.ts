@@ -49,6 +49,7 @@ test.each([
   writePlayedCall(callFile, call)
   const overlay = await app.window(1)
   await overlay.getByText('Recording started').waitFor()
+  expect(await app.registered()).toMatchObject({ dock: { isVisible: true } })
   expect(await ask('/recordings')).not.toContainEqual(
     expect.objectContaining({ title: 'Harbour shop visit' }),
   )

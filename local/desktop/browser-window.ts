@@ -212,9 +212,14 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
     }
   setIgnoreMouseEvents = this.#ask('setIgnoreMouseEvents')
   setAlwaysOnTop = this.#ask('setAlwaysOnTop')
-  setVisibleOnAllWorkspaces = this.#ask('setVisibleOnAllWorkspaces')
   setContentProtection = this.#ask('setContentProtection')
   setFocusable = this.#ask('setFocusable')
+  /** On a Mac only apps without a place in the Dock float over others' full screens, so this takes it away. */
+  setVisibleOnAllWorkspaces(_isVisible: boolean, options: Electron.VisibleOnAllWorkspacesOptions = {}) {
+    if (options.skipTransformProcessType) return
+    if (options.visibleOnFullScreen) app.dock?.hide()
+    else void app.dock?.show()
+  }
   setPosition(x: number, y: number) {
     this.setBounds({ x, y })
   }

@@ -58,7 +58,8 @@ export function createPermissionGuide(surroundings: Surroundings): PermissionGui
       },
     })
     guide.setAlwaysOnTop(true, 'floating')
-    guide.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
+    // Without the last option a Mac takes the app out of the Dock, and its menu from the screen.
+    guide.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
     guide.webContents.setWindowOpenHandler(() => ({ action: 'deny' }))
     guide.webContents.on('will-navigate', (event) => event.preventDefault())
 

@@ -66,7 +66,8 @@ export const createRecordingOverlay =
       })
       window = opened
       opened.setAlwaysOnTop(true, 'floating')
-      opened.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true })
+      // Without the last option a Mac takes the app out of the Dock, and its menu from the screen.
+      opened.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
       if (isMac || isWindows) opened.setContentProtection(true)
       letThrough(true)
       opened.webContents.setWindowOpenHandler(() => ({ action: 'deny' }))
