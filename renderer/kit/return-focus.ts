@@ -6,7 +6,15 @@ export function findOpeners(): HTMLElement[] {
   const opener = document.activeElement
   if (!(opener instanceof HTMLElement)) return []
   const dialog = opener.closest('[role="dialog"], [role="alertdialog"]')
-  return [opener, ...((dialog && openersOf.get(dialog)) || [])]
+  return [opener, ...neighbours(opener), ...((dialog && openersOf.get(dialog)) || [])]
+}
+
+/** What stands in the next rows of a list, in case the dialog takes the opener's own row away. */
+function neighbours(opener: HTMLElement) {
+  const row = opener.closest('li')
+  return [row?.nextElementSibling, row?.previousElementSibling].flatMap(
+    (next) => next?.querySelector<HTMLElement>('button') ?? [],
+  )
 }
 
 export function keepOpeners(dialog: Element, openers: HTMLElement[]) {
@@ -15,5 +23,7 @@ export function keepOpeners(dialog: Element, openers: HTMLElement[]) {
 
 /** Gives the focus to the first that is still there. */
 export function returnFocus(openers: readonly HTMLElement[]) {
-  openers.find((opener) => opener.isConnected && opener.checkVisibility())?.focus()
+  const isThere = (opener: HTMLElement) =>
+    opener.isConnected && opener.checkVisibility() && !opener.closest('[inert]')
+  openers.find(isThere)?.focus()
 }
