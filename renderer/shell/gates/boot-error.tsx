@@ -5,6 +5,7 @@ import {
   STARTUP_MESSAGE,
 } from '#renderer/data/startup-recovery.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { isLate, lateError } from '#renderer/data/time-limits.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import './gates.css'
 
@@ -32,8 +33,9 @@ export function DesktopBootError({ error, busy, onRetry }: DesktopBootErrorProps
 /** What brings up the services that this page looks for on a developer's computer. */
 const localSetUp = ['cd tandelo', 'npm install', 'npm start -- --no-open', '# open the address it prints']
 
-export function WebBootError({ error }: { error: unknown }) {
+export function WebBootError({ error: given }: { error: unknown }) {
   useLocale()
+  const error = isLate(given) ? lateError() : given
   return (
     <main className="gate">
       <BrandLogo />
