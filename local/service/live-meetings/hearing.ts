@@ -4,8 +4,10 @@ export type Stretch = { start: number; end: number }
 const frame = 320
 /** Of the mean of a frame: far above the noise of a quiet room, far below speech. */
 const loudness = 200
-const longestPause = 0.6 * 16_000
-const longestStretch = 12 * 16_000
+/** The sound of pretended recordings pauses for 0.8 seconds in each one. */
+const longestPause = 0.9 * 16_000
+/** About what a sentence takes. */
+const longestStretch = 6 * 16_000
 /** A door, a key, a cough. */
 const shortest = 0.2 * 16_000
 

@@ -1,5 +1,6 @@
 import { backoff } from '#common/backoff.ts'
 import type { Clock } from '../../clock.ts'
+import { bytesPerSecond } from './audio-journal.ts'
 import type { LiveAudio } from './live-audio.ts'
 import { choosePacing, type Pacing } from './pacing.ts'
 import type { RelayMessage, RelayRequest, TranscriptTurn } from './relay-messages.ts'
@@ -219,6 +220,18 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
     }
   }
 
+  /** Bytes that the relay should hear and hasn't yet. */
+  function unheard() {
+    let bytes = 0
+    let position = sent
+    for (;;) {
+      const next = audio.next(position, { all: !canSuspend })
+      if (!next || next.to === next.from) return bytes
+      bytes += next.to - next.from
+      position = next.to
+    }
+  }
+
   function tick() {
     pump()
     const now = clock.now()
@@ -227,8 +240,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
         events.failed(new Error('Live transcript recovery timed out. Use Retry; audio is retained.'))
     } else if (stream !== 'none' && now - lastReport >= restInterval) {
       lastReport = now
-      const next = audio.next(sent, { all: !canSuspend })
-      events.behind(next ? (audio.length() - next.from) / 32_000 : 0)
+      events.behind(unheard() / bytesPerSecond)
     }
     if (isClosed) return
     stopTicking = clock.after(stream === 'open' ? interval : restInterval, tick)
