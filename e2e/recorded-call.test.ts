@@ -60,7 +60,8 @@ test.each([
   await overlay.getByRole('article', { name: /reply$/ }).waitFor()
 
   writePlayedCall(callFile, { ...call, end: Date.now() })
-  await overlay.getByText('Meeting ended').waitFor()
+  // A call may drop out for twelve seconds, and a busy computer is slow to tell.
+  await overlay.getByText('Meeting ended').waitFor({ timeout: 60_000 })
   await overlay.getByText('Generating your notes...').waitFor()
 
   const recording = async () =>
