@@ -1,5 +1,6 @@
 import { MessageCircle } from 'lucide-react'
 import { useStore } from 'zustand'
+import { t } from '#renderer/data/texts.ts'
 import type { LiveChat } from './live-chat.ts'
 import type { Overlay } from './overlay.ts'
 
@@ -12,8 +13,8 @@ export function ChatButton({ chat, overlay }: { chat: LiveChat; overlay: Overlay
       <button
         type="button"
         className="icon chat-button"
-        title="Ask about meeting"
-        aria-label="Meeting chat"
+        title={t('Ask about meeting')}
+        aria-label={t('Meeting chat')}
         aria-expanded={isOpen}
         onClick={() => {
           overlay.closeMenu()

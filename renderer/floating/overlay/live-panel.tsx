@@ -3,6 +3,8 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 import Markdown from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { useStore } from 'zustand'
+import type { TextKey } from '#common/texts.ts'
+import { t } from '#renderer/data/texts.ts'
 import type { LiveChat, LiveFile, ShownMessage } from './live-chat.ts'
 
 /** Above the bar, and room for the panel's shadow */
@@ -45,7 +47,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
     <section
       ref={panel}
       className={isDropping ? 'live-panel floating dropping' : 'live-panel floating'}
-      aria-label="Live meeting chat"
+      aria-label={t('Live meeting chat')}
     >
       <div className="live-messages" role="log" aria-live="polite" aria-relevant="additions">
         {messages.map((message) => (
@@ -63,7 +65,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
           type="file"
           multiple
           hidden
-          aria-label="Choose attachment files"
+          aria-label={t('Choose attachment files')}
           onChange={({ currentTarget }) => {
             chat.addFiles(currentTarget.files ?? [])
             currentTarget.value = ''
@@ -73,7 +75,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
           <button
             type="button"
             className="icon attach"
-            aria-label="Attach files"
+            aria-label={t('Attach files')}
             disabled={isSending || !isAnswering}
             onClick={() => {
               chat.toggle(true)
@@ -87,8 +89,8 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
             rows={1}
             maxLength={10_000}
             hidden={isDropping}
-            aria-label="Ask your main bot"
-            placeholder="Ask about this meeting..."
+            aria-label={t('Ask your main bot')}
+            placeholder={t('Ask about this meeting...')}
             value={draft}
             onChange={({ target }) => chat.write(target.value)}
             onKeyDown={(event) => {
@@ -101,12 +103,12 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
               void chat.send()
             }}
           />
-          {isDropping && <span className="drop-hint">Drop files here</span>}
+          {isDropping && <span className="drop-hint">{t('Drop files here')}</span>}
           <button
             type="button"
             className="icon open-chat"
-            aria-label="Open chat"
-            title="Open chat"
+            aria-label={t('Open chat')}
+            title={t('Open chat')}
             disabled={!isAnswering}
             onClick={() => void chat.openChat()}
           >
@@ -115,7 +117,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
           <button
             type="button"
             className="icon send"
-            aria-label="Send message"
+            aria-label={t('Send message')}
             disabled={!chat.canSend()}
             onClick={() => void chat.send()}
           >
@@ -124,7 +126,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
         </div>
       </div>
       <p className="error-line" role="status">
-        {error}
+        {t(error)}
       </p>
     </section>
   )
@@ -147,7 +149,7 @@ function Message({
   return (
     <article
       className={['live-message', isUser && 'user', isLeaving && 'leaving'].filter(Boolean).join(' ')}
-      aria-label={isUser ? 'Your message' : `${botName || 'Main bot'} reply`}
+      aria-label={isUser ? t('Your message') : t('{{v0}} reply', { v0: t(botName || 'Main bot') })}
     >
       <div className={isUser ? 'text plain' : 'text'}>
         {isUser ? (
@@ -167,7 +169,7 @@ function Message({
       <button
         type="button"
         className="icon dismiss"
-        aria-label={isUser ? 'Dismiss message' : 'Dismiss reply'}
+        aria-label={isUser ? t('Dismiss message') : t('Dismiss reply')}
         onClick={() => onDismiss(id)}
       >
         <X aria-hidden />
@@ -176,7 +178,7 @@ function Message({
   )
 }
 
-const statuses: Record<LiveFile['status'], string> = {
+const statuses: Record<LiveFile['status'], TextKey> = {
   queued: 'Uploading…',
   uploading: 'Uploading…',
   ready: 'Ready',
@@ -186,7 +188,7 @@ const statuses: Record<LiveFile['status'], string> = {
 function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; disabled: boolean }) {
   const { id, file, status, preview, error } = item
   return (
-    <div className={status === 'error' ? 'live-file error' : 'live-file'} title={error}>
+    <div className={status === 'error' ? 'live-file error' : 'live-file'} title={error && t(error)}>
       {preview ? (
         <img className="preview" src={preview} alt="" />
       ) : (
@@ -197,16 +199,16 @@ function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; di
       <span className="name" title={file.name}>
         {file.name}
       </span>
-      <span className="status">{statuses[status]}</span>
+      <span className="status">{t(statuses[status])}</span>
       {status === 'error' && (
         <button type="button" className="retry" onClick={() => chat.retryFile(id)}>
-          Retry
+          {t('Retry')}
         </button>
       )}
       <button
         type="button"
         className="icon remove"
-        aria-label={`Remove ${file.name}`}
+        aria-label={t('Remove {{v0}}', { v0: file.name })}
         disabled={disabled}
         onClick={() => chat.removeFile(id)}
       >

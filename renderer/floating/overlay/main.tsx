@@ -14,6 +14,7 @@ const chat = createLiveChat({ bridge: recorder, ...(isStill.matches && { fade: (
 
 function show(state: OverlayState) {
   document.documentElement.dataset.theme = state.theme
+  document.documentElement.lang = state.locale
   if (state.locale !== getLocale()) setLocale(state.locale).catch(() => {})
   overlay.show(state)
 }
