@@ -89,6 +89,7 @@ export function startWorkspace({
   })
   const conversations = createConversations(app, {
     enqueueMessage: vi.fn(async () => ({})),
+    outbox: { getSnapshot: () => [], discard: vi.fn(), showWhile: (_user, _path, _body, work) => work() },
     uploadChatAttachment: vi.fn(async () => ({}) as never),
     focusComposer: vi.fn(),
     pinTranscript: vi.fn(),

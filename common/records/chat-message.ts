@@ -23,7 +23,7 @@ export type ChatMessageData = {
   /** Not to be announced. */
   silent?: boolean
   /** Of a message that is still in this device's outbox, or was until just now. */
-  outboxState?: 'pending' | 'failed' | 'accepted'
+  outboxState?: 'new' | 'refused' | 'pending' | 'failed' | 'accepted'
   /** The service may have the message although it did not say so. */
   nativeAttempted?: boolean
 

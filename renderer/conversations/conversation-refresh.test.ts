@@ -41,13 +41,16 @@ test('a conversation that can’t be read is read again until it is there, and t
   app.set({ selected: 'penny' })
   answers['GET /bots/penny/jobs'] = new Error('Out of order')
   const read = vi.fn(async () => [])
-  conversations.openConversation('penny', read)
+  let isMissing = false
+  conversations.openConversation('penny', { refresh: read, isMissing: () => isMissing })
   await vi.advanceTimersByTimeAsync(2_000)
+  isMissing = true
+  await conversations.refreshBot('penny') // The screen tells this one.
   answers['GET /bots/penny/jobs'] = [{ id: 'job' }]
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
   expect(conversations.get().jobs).toHaveLength(1)
-  expect(read).toHaveBeenCalledTimes(3)
+  expect(read).toHaveBeenCalledTimes(4)
   expect(showError).toHaveBeenCalledOnce()
 })
 

@@ -8,8 +8,14 @@ import type { Context } from './conversations.ts'
 
 export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
 
-/** Reads the newest messages of the open conversation; nothing while none is open. */
-export type RefreshHistory = () => Promise<readonly ChatMessage[] | undefined>
+type OpenHistory = {
+  /** Reads the newest messages. */
+  refresh: () => Promise<readonly ChatMessage[] | undefined>
+  /** There are none to show, and the screen says so. */
+  isMissing: () => boolean
+}
+
+const closed: OpenHistory = { refresh: async () => undefined, isMissing: () => false }
 
 const chatEvents = ['messages', 'runs', 'exchanges', 'bots']
 
@@ -29,7 +35,7 @@ export function createConversationRefresh({ app, set }: Context) {
   const { api, signal } = app.account
   let flight: { key: string; kind: ChatRefreshKind } | null = null
   let followUp: { id: string; kind: ChatRefreshKind } | null = null
-  let refreshHistory: RefreshHistory = async () => undefined
+  let history = closed
   /** Without them, a conversation that could not be read would look like a new one. The failure has been told. */
   const retries = createRetryTimer(() => {
     const { selected } = app.get()
@@ -48,25 +54,23 @@ export function createConversationRefresh({ app, set }: Context) {
     const ticket = { key, kind }
     flight = ticket
     const isCurrent = () => flight === ticket && !signal.aborted && app.get().selected === id
+    const reading = kind === 'jobs' ? undefined : history.refresh()
     try {
-      const [history, runs, jobs] = await Promise.all([
-        kind === 'jobs' ? undefined : refreshHistory(),
+      const [, runs, jobs] = await Promise.all([
+        reading,
         kind === 'jobs' ? undefined : api<Run[]>(requestPath('bots', id, 'runs')),
         kind === 'chat' ? undefined : api<Job[]>(requestPath('bots', id, 'jobs')),
       ])
       if (!isCurrent()) return
-      const saved = new Set(history?.map(({ request_id }) => request_id))
-      set(({ optimisticMessages }) => ({
-        optimisticMessages: optimisticMessages.filter(
-          ({ bot, request_id }) => bot !== id || !saved.has(request_id),
-        ),
+      set({
         ...(runs && { runs }),
         ...(jobs && { jobs: jobs.filter(({ trigger }) => trigger !== 'memory') }),
-      }))
+      })
       if (kind === 'all') retries.end()
     } catch (error) {
       if (isCurrent()) retries.schedule()
-      throw error
+      await Promise.allSettled([reading])
+      if (!history.isMissing()) throw error
     } finally {
       if (flight === ticket) {
         flight = null
@@ -90,12 +94,12 @@ export function createConversationRefresh({ app, set }: Context) {
   }
 
   /** The view of a conversation brings the way to read its messages, and wants all of them. */
-  function openConversation(id: string, refresh: RefreshHistory) {
-    refreshHistory = refresh
+  function openConversation(id: string, opened: OpenHistory) {
+    history = opened
     retries.end()
     refreshBot(id).catch(app.fail)
     return () => {
-      if (refreshHistory === refresh) refreshHistory = async () => undefined
+      if (history === opened) history = closed
     }
   }
 

@@ -3,7 +3,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { requestPath } from '#common/request-path.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
-import { enqueueMessage, type MessageBody } from '#renderer/data/outbox.ts'
+import { enqueueMessage, type MessageBody, messageOutbox } from '#renderer/data/outbox.ts'
 import { onAttachmentStored, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
 import { createBotChanges } from './bot-changes.ts'
@@ -18,6 +18,8 @@ import { type ConversationsState, composerView, firstState } from './state.ts'
 export type Services = {
   /** Resolves once the message is safe on the device. */
   enqueueMessage: (path: string, body: MessageBody) => Promise<unknown>
+  /** The user's messages on their way. */
+  outbox: Pick<typeof messageOutbox, 'getSnapshot' | 'showWhile' | 'discard'>
   uploadChatAttachment: typeof uploadChatAttachment
   focusComposer: () => void
   /** Makes the open transcript follow the message that is about to appear. */
@@ -42,9 +44,6 @@ export function createConversations(app: App, services: Services) {
   const attachments = createAttachmentDrafts({
     owner: app.account.id,
     upload: services.uploadChatAttachment,
-    enqueue: services.enqueueMessage,
-    onSent: (bot, id) => sending.confirmSent(bot, id),
-    showError: app.showError,
   })
   app.account.signal.addEventListener('abort', onAttachmentStored(attachments.markStored))
   const refresh = createConversationRefresh(context)
@@ -110,6 +109,7 @@ export const conversations = perAccount(
         account.signal.throwIfAborted()
         return enqueueMessage(path, body)
       },
+      outbox: messageOutbox,
       uploadChatAttachment,
       focusComposer,
       pinTranscript: () => transcript.pin(),

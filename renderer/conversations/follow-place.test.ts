@@ -31,9 +31,12 @@ test('a conversation is read when it comes on view, not when its bot is the libr
 test('leaving a bot ends what waited for it', () => {
   const { app, conversations, get } = startFollowing({ selected: 'old' })
   app.set({ exchangePeer: { id: 'young', name: '', color: '' } })
-  conversations.set({ voicePending: { bot: 'old', id: '1' }, reply: { id: 'message' } as never })
+  conversations.set({
+    typingSubmission: { bot: 'old', id: '1', created_at: '' },
+    reply: { id: 'message' } as never,
+  })
   app.set({ selected: 'young' })
-  expect(get()).toMatchObject({ exchangePeer: null, voicePending: null, reply: null })
+  expect(get()).toMatchObject({ exchangePeer: null, typingSubmission: null, reply: null })
 })
 
 test.each([

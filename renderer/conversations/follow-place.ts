@@ -6,7 +6,7 @@ import type { Conversations } from './conversations.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
 /** What follows for the conversations from where the user goes, whichever way they came. */
-export function followPlace({ app, store, get, set, attachments, sending, markRead }: Conversations) {
+export function followPlace({ app, store, get, set, markRead }: Conversations) {
   const { account, bots } = app
   const { signal } = account
   const follow = (select: () => readonly unknown[], act: () => unknown) =>
@@ -38,7 +38,7 @@ export function followPlace({ app, store, get, set, attachments, sending, markRe
 
   function leaveBot() {
     app.set({ exchangePeer: null })
-    set({ typingSubmission: null, voicePending: null })
+    set({ typingSubmission: null })
   }
 
   /** Another conversation, or another message of it. Its view reads the new one's as soon as it shows. */
@@ -83,11 +83,5 @@ export function followPlace({ app, store, get, set, attachments, sending, markRe
     () => set({ picker: null }),
   )
   addEventListener('focus', readNewMessages, { signal })
-  endWith(
-    signal,
-    subscribePhoneLayout(arrive),
-    attachments.subscribe(({ outgoing }) => {
-      for (const { id, status } of outgoing) if (status === 'error') sending.endDictation(id)
-    }),
-  )
+  endWith(signal, subscribePhoneLayout(arrive))
 }

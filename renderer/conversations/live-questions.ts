@@ -6,7 +6,6 @@ import { t } from '#renderer/data/texts.ts'
 import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
 import type { Context } from './conversations.ts'
 import type { ConversationsState } from './state.ts'
-import { userMessage } from './user-message.ts'
 
 type Options = {
   attachments: AttachmentDrafts
@@ -32,25 +31,20 @@ export function createLiveQuestions({ app, services, set }: Context, options: Op
   return async function askLive({ live, text, draftKey, restoreDraft }: LiveQuestion) {
     const { bot, reference } = live
     const content = text.trim() || t('Attached files')
-    const drafts = () => attachments.getSnapshot().drafts[draftKey] ?? []
-    const files = drafts()
+    const files = attachments.filesOf(draftKey)
     const fileIds = files.map(({ id }) => id)
     const id = requestIds.idFor(bot, content, reference.id, fileIds)
     const snapshotRequest = { id: reference.id, request_id: id, bot_id: bot }
-    const message = userMessage(id, liveMeetingContent(reference, content))
-    if (files.length) message.data = { attachments: files.map(wireFile) }
+    const message = {
+      request_id: id,
+      content: liveMeetingContent(reference, content),
+      attachments: attachments.filesToSend(draftKey, false),
+    }
 
-    services.pinTranscript()
-    set(({ optimisticMessages, drafts: texts }) => ({
-      sending: true,
-      optimisticMessages: [...optimisticMessages.filter((one) => one.id !== id), { ...message, bot }],
-      drafts: { ...texts, [draftKey]: '' },
-      liveSelection: null,
-    }))
-    try {
+    async function ask() {
       const snapshot = await desktop?.liveMeetingSnapshot?.(snapshotRequest)
       await Promise.all(files.map(({ task }) => task))
-      const uploaded = drafts().filter((file) => fileIds.includes(file.id))
+      const uploaded = attachments.filesOf(draftKey).filter((file) => fileIds.includes(file.id))
       if (uploaded.some(({ status }) => status !== 'ready')) {
         throw new Error('Wait for attachments to finish uploading')
       }
@@ -65,12 +59,14 @@ export function createLiveQuestions({ app, services, set }: Context, options: Op
       await account.api(requestPath('recordings', reference.id, 'live-question'), 'POST', question, {
         timeoutMs,
       })
+    }
+
+    services.pinTranscript()
+    set(({ drafts }) => ({ sending: true, drafts: { ...drafts, [draftKey]: '' }, liveSelection: null }))
+    try {
+      await services.outbox.showWhile(account.id ?? '', requestPath('bots', bot, 'messages'), message, ask)
     } catch (error) {
-      set(({ optimisticMessages, liveSelection }) => ({
-        sending: false,
-        optimisticMessages: optimisticMessages.filter((one) => one.id !== id),
-        liveSelection: liveSelection ?? live,
-      }))
+      set(({ liveSelection }) => ({ sending: false, liveSelection: liveSelection ?? live }))
       restoreDraft()
       return fail(error)
     }

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Surroundings } from '#renderer/app/app.ts'
+import type { OutboxEntry } from '#renderer/data/outbox.ts'
 import { testBot as bot, startWorkspace } from '#renderer/workspace.test-support.ts'
 import type { Services } from './conversations.ts'
 
@@ -54,18 +55,13 @@ describe('a message to one bot', () => {
     refused.add('ada')
     await write('Hello')
     expect(showError).toHaveBeenCalledWith('Message didn’t send. Please try again.')
-    expect(get()).toMatchObject({
-      drafts: { ada: 'Hello' },
-      optimisticMessages: [],
-      typingSubmission: null,
-      sending: false,
-    })
+    expect(get()).toMatchObject({ drafts: { ada: 'Hello' }, typingSubmission: null, sending: false })
 
     refused.clear()
     set(again)
     await write(text)
     expect(outbox[0]?.id === outbox[1]?.id).toBe(keepsId)
-    expect(get()).toMatchObject({ drafts: { ada: '' }, optimisticMessages: [{ content: text }] })
+    expect(get()).toMatchObject({ drafts: { ada: '' }, typingSubmission: { id: outbox[1]?.id } })
     await write(text)
     expect(outbox[2]?.id, 'once it is stored, the same words are a new message').not.toBe(outbox[1]?.id)
   })
@@ -102,20 +98,41 @@ describe('a message to one bot', () => {
   })
 
   test.each([
-    { name: 'the bot begins to answer', progress: { typingSince: '2999-01-01T00:00:00Z' }, typing: false },
-    {
-      name: 'the bot still writes of before',
-      progress: { typingSince: '2000-01-01T00:00:00Z' },
-      typing: true,
-    },
-    { name: 'delivery has failed', progress: { deliveries: 'failed' }, typing: false },
-    { name: 'delivery goes on', progress: { deliveries: 'pending' }, typing: true },
-  ])('shows the bot typing until something is heard of it: $name', async ({ progress, typing }) => {
-    const { get, outbox, sending, write } = startWriting()
+    { name: 'the bot begins to answer', typingSince: '2999-01-01T00:00:00Z', awaited: false },
+    { name: 'the bot still writes of before', typingSince: '2000-01-01T00:00:00Z', awaited: true },
+  ])('is awaiting its answer when $name: $awaited', async ({ typingSince, awaited }) => {
+    const { get, sending, write } = startWriting()
     await write('Hello')
-    const deliveries = [{ id: outbox[0]?.id, state: progress.deliveries }] as never
-    sending.follow({ messages: [], typingSince: progress.typingSince, deliveries })
-    expect(get().typingSubmission !== null).toBe(typing)
+    sending.follow(typingSince)
+    expect(get().typingSubmission !== null).toBe(awaited)
+  })
+
+  test('comes back with its files, unless the conversation keeps it', async () => {
+    const kept: OutboxEntry[] = []
+    const { conversations, get, outbox, refused, sending, write } = startWriting(
+      {},
+      { outbox: { getSnapshot: () => kept, discard: vi.fn(), showWhile: vi.fn() } },
+    )
+    const { add, filesOf } = conversations.attachments
+    refused.add('ada')
+    add('ada', [new File(['plan'], 'plan.txt')])
+    await write('Read this')
+    expect(get().drafts.ada).toBe('Read this')
+    expect(filesOf('ada')).toMatchObject([{ name: 'plan.txt', size: 4 }])
+
+    conversations.setDraft('ada', '')
+    const sent = sending.send()
+    const { id = '', body } = outbox[1] ?? {}
+    const entry = { id, path: '/bots/ada/messages', body, state: 'refused' } as OutboxEntry
+    kept.push(entry)
+    await sent
+    expect([get().drafts.ada, filesOf('ada')]).toEqual(['', []])
+    await write('Another')
+    expect(outbox, 'the kept one comes first').toHaveLength(2)
+
+    sending.takeBack(entry, reply)
+    expect(get()).toMatchObject({ drafts: { ada: 'Another' }, reply })
+    expect(filesOf('ada')).toMatchObject([{ name: 'plan.txt', size: 4 }])
   })
 })
 
@@ -171,11 +188,10 @@ describe('a message to several', () => {
     const { conversations, outbox, showSuccess, write } = startWriting({ section: 'meetings' })
     conversations.attachments.add('ada', [new File(['plan'], 'plan.txt')], 'library')
     await write(`Hi ${mention('ada')} ${mention('ben')} ${mention('cleo')}`, 'library')
-    await expect.poll(() => showSuccess.mock.calls.length).toBe(3)
+    expect(showSuccess).toHaveBeenCalledExactlyOnceWith('Message sent to ada, ben, cleo')
     const files = outbox.map(({ body }) => (body.attachments as { name: string; path: string }[])[0])
     expect(files.map((file) => file?.name)).toEqual(['plan.txt', 'plan.txt', 'plan.txt'])
     expect(new Set(files.map((file) => file?.path)).size, 'no bot can open the upload of another').toBe(3)
-    expect(showSuccess).toHaveBeenLastCalledWith('Message sent to cleo')
   })
 })
 
@@ -208,7 +224,7 @@ describe('a question about the meeting in progress', () => {
       }),
     )
     expect(liveMeetingSnapshot).toHaveBeenLastCalledWith(expect.objectContaining({ ack: true }))
-    expect(conversations.attachments.getSnapshot().drafts.ada).toEqual([])
+    expect(conversations.attachments.filesOf('ada')).toEqual([])
     expect(get()).toMatchObject({ liveSelection: null, sending: false })
     expect(outbox).toEqual([])
   })
@@ -221,7 +237,6 @@ describe('a question about the meeting in progress', () => {
     expect(get()).toMatchObject({
       liveSelection,
       drafts: { ada: 'Who is late?' },
-      optimisticMessages: [],
       sending: false,
     })
     await sending.send()
@@ -239,7 +254,6 @@ describe('an answer to a question', () => {
     expect(await sending.answerQuestion(question, 'The early one')).toBe(false)
     refused.clear()
     const answered = sending.answerQuestion(question, 'The early one')
-    expect(sending.isSendingTo('ada')).toBe(false)
     expect(await sending.answerQuestion(question, 'The late one')).toBe(false)
     expect(await answered).toBe(true)
     expect(outbox).toHaveLength(2)

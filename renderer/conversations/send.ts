@@ -6,7 +6,7 @@ import { requestPath } from '#common/request-path.ts'
 import type { Place } from '#renderer/app/place.ts'
 import { findMainBot } from '#renderer/data/bots.ts'
 import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
-import type { OutboxEntry } from '#renderer/data/outbox.ts'
+import { botOfPath, isUnsaved, type MessageBody, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
@@ -15,18 +15,19 @@ import type { Context } from './conversations.ts'
 import { joinLines } from './join-lines.ts'
 import { createLiveQuestions } from './live-questions.ts'
 import { composerView, draftKeyOf, isInLibrary } from './state.ts'
-import { userMessage } from './user-message.ts'
 
 type Options = {
   attachments: AttachmentDrafts
   refreshBot: ReturnType<typeof createConversationRefresh>['refreshBot']
 }
 
-type Progress = {
-  messages: readonly ChatMessage[]
-  deliveries: readonly OutboxEntry[]
-  /** When the bot began to write, if it does. */
-  typingSince: string | undefined
+type Letter = {
+  /** Whose conversation the composer belongs to. */
+  bot: string
+  recipients: string[]
+  content: string
+  draftKey: string
+  fromLibrary: boolean
 }
 
 /** Turns what the user composed into messages on their way. */
@@ -35,173 +36,142 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
   const { bots, fail, showError, showSuccess } = app
   const { signal } = app.account
   const requestIds = createRequestIds()
-  /** Messages with files sent from the library, which are confirmed once the outbox has them. */
-  const librarySends = new Map<string, string>()
+  /** What was sent from the library; its composer tells what became of it. */
+  const librarySends = new Set<string>()
 
   const askLive = createLiveQuestions(context, { attachments, requestIds, refreshBot })
-  const isOutgoing = (bot: string) =>
-    attachments.getSnapshot().outgoing.some((message) => message.bot === bot)
   const nameOf = (id: string) => bots.find(id)?.name ?? ''
+
+  const isListed = (id: string) => services.outbox.getSnapshot().some((entry) => entry.id === id)
+
+  /** A message that the device is taking, or whose files it couldn't take, comes first. */
+  const isHeldUp = (bot: string) =>
+    services.outbox.getSnapshot().some((entry) => isUnsaved(entry) && botOfPath(entry.path) === bot)
 
   /** Puts a refused text back where it was written, before what has been typed there since. */
   function restoreDraft(key: string, text: string) {
     set(({ drafts }) => ({ drafts: { ...drafts, [key]: joinLines(text, drafts[key]) } }))
   }
 
+  function restoreFiles(bot: string, key: string, { attachments: files = [] }: MessageBody) {
+    const restored = files.map(
+      ({ blob, name, mimeType }) => new File(blob ? [blob] : [], name, { type: mimeType }),
+    )
+    attachments.add(bot, restored, key)
+  }
+
   /** Sends the draft, or a text that was dictated. Every outcome shows in the composer, the transcript and toasts. */
   async function send(dictated?: string) {
     const place = app.get()
-    const { sending, voicePending, liveSelection, drafts } = get()
+    const { sending, liveSelection, drafts } = get()
     const { selected: bot } = place
     const draftKey = draftKeyOf(place)
     const text = dictated ?? drafts[draftKey] ?? ''
-    const files = attachments.getSnapshot().drafts[draftKey] ?? []
-    if (!bot || sending || voicePending?.bot === bot || isOutgoing(bot)) return
-    if (!text.trim() && !files.length) return
+    if (!bot || sending || isHeldUp(bot)) return
+    if (!text.trim() && !attachments.filesOf(draftKey).length) return
     services.focusComposer()
 
-    const inLibrary = isInLibrary(place)
-    const live = !inLibrary && liveSelection?.bot === bot ? liveSelection : null
+    const fromLibrary = isInLibrary(place)
+    const live = !fromLibrary && liveSelection?.bot === bot ? liveSelection : null
     if (live && app.desktop?.liveMeetingSnapshot) {
       return askLive({ live, text, draftKey, restoreDraft: () => restoreDraft(draftKey, text) })
     }
 
-    const content = inLibrary ? withLibraryLinks(text, place) : text
+    const content = fromLibrary ? withLibraryLinks(text, place) : text
     const mentioned = mentionedBots(content)
-    const isDictated = dictated !== undefined
-    if (!inLibrary && !mentioned.length) return sendToOne(bot, text, draftKey, isDictated)
-
-    const fromLibrary = mentioned.length ? mentioned : [findMainBot(bots.get().list)?.id ?? bot]
-    const recipients = [...new Set(inLibrary ? fromLibrary : [bot, ...mentioned])]
-    if (!recipients.every((id) => bots.find(id)?.hidden === false)) {
-      return showError(t('A mentioned bot is no longer available.'))
+    const mainBot = findMainBot(bots.get().list)?.id ?? bot
+    const recipients = fromLibrary ? (mentioned.length ? mentioned : [mainBot]) : [bot, ...mentioned]
+    if (fromLibrary || mentioned.length) {
+      if (!recipients.every((id) => bots.find(id)?.hidden === false)) {
+        return showError(t('A mentioned bot is no longer available.'))
+      }
+      if (recipients.some(isHeldUp)) return showError(t('Wait for pending messages to finish.'))
     }
-    if (recipients.some(isOutgoing)) return showError(t('Wait for pending messages to finish.'))
-    const reply = inLibrary ? null : get().reply
-    const copies = { bot, recipients, content, draftKey, reply, inLibrary }
-    return files.length ? sendFileCopies(copies) : sendCopies(copies)
+    return post({ bot, recipients: [...new Set(recipients)], content, draftKey, fromLibrary })
   }
 
-  type Copies = {
-    bot: string
-    recipients: string[]
-    content: string
-    draftKey: string
-    reply: ChatMessage | null
-    inLibrary: boolean
-  }
+  /** One message to one bot or to several, each with its own copy of the files. */
+  async function post({ bot, recipients, content, draftKey, fromLibrary }: Letter) {
+    const reply = fromLibrary ? null : get().reply
+    const isCopied = fromLibrary || recipients.length > 1
+    const fileIds = attachments.filesOf(draftKey).map(({ id }) => id)
+    const messages = recipients.map((recipient) => {
+      const replyTo = recipient === bot ? (reply?.id ?? null) : null
+      const files = attachments.filesToSend(draftKey, recipient !== bot)
+      return {
+        recipient,
+        content: content || t('Attached files'),
+        request_id: requestIds.idFor(recipient, content, replyTo, fileIds),
+        ...(replyTo && { reply_to: replyTo }),
+        ...(files.length > 0 && { attachments: files }),
+      }
+    })
 
-  function emptyDraft(key: string) {
-    set(({ drafts }) => ({ drafts: { ...drafts, [key]: '' }, reply: null }))
-  }
+    if (fromLibrary) for (const { request_id } of messages) librarySends.add(request_id)
+    else {
+      app.set({ exchangePeer: null, messageTarget: null })
+      services.pinTranscript()
+    }
+    set(({ drafts }) => ({ sending: true, drafts: { ...drafts, [draftKey]: '' }, reply: null }))
+    if (isCopied) set({ libraryRecipient: null })
+    attachments.clear(draftKey)
 
-  function sendFileCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
-    const each = recipients.map((recipient) =>
-      recipient === bot ? { bot: recipient, reply: reply?.id } : { bot: recipient, getsCopies: true },
-    )
-    const ids = attachments.submitTo(each, content, draftKey) || []
-    if (inLibrary)
-      for (const [index, id] of ids.entries()) librarySends.set(id, nameOf(recipients[index] ?? ''))
-    emptyDraft(draftKey)
-    set({ libraryRecipient: null })
-  }
-
-  async function sendCopies({ bot, recipients, content, draftKey, reply, inLibrary }: Copies) {
-    emptyDraft(draftKey)
-    set({ sending: true, libraryRecipient: null })
-    if (!inLibrary) app.set({ exchangePeer: null })
-    const outcomes = await Promise.allSettled(
-      recipients.map((recipient) => {
-        const replyTo = recipient === bot ? (reply?.id ?? null) : null
-        return enqueue(recipient, content, requestIds.idFor(recipient, content, replyTo), replyTo)
-      }),
-    )
+    const outcomes = await Promise.allSettled(messages.map(enqueue))
     if (signal.aborted) return
+    set({ sending: false })
     const stored = recipients.filter((_, index) => outcomes[index]?.status === 'fulfilled')
     const refused = recipients.filter((recipient) => !stored.includes(recipient))
+    if (isCopied) tellRecipients(stored, refused)
+    else if (refused.length) {
+      const [outcome] = outcomes
+      showError(t(messageSendErrorMessage(outcome?.status === 'rejected' && outcome.reason)))
+    } else if (!fileIds.length) {
+      set({ typingSubmission: { bot, id: messages[0]?.request_id, created_at: new Date().toISOString() } })
+    }
+
+    // Files that the device can't take stay with their message in the conversation.
+    const lost = messages.find(
+      ({ recipient, request_id }) => refused.includes(recipient) && !isListed(request_id),
+    )
+    if (lost) {
+      // While anybody is missing, all keep their ids: the repeat then counts once for those who have it.
+      restoreFiles(bot, draftKey, lost)
+      restoreDraft(draftKey, content)
+      if (reply && app.get().selected === bot && !get().reply) set({ reply })
+      return
+    }
+    for (const recipient of recipients) requestIds.settle(recipient)
+    if (fromLibrary && !refused.length && recipients[0]) openMobileSentChat(recipients[0])
+  }
+
+  function tellRecipients(stored: string[], refused: string[]) {
     const names = (ids: string[]) => listText(ids.map(nameOf), getLocale())
     if (stored.length) showSuccess(t('Message sent to {{v0}}', { v0: names(stored) }))
-    if (refused.length) {
-      restoreDraft(draftKey, content)
-      restoreReply(bot, reply)
-      showError(t('Could not send to {{v0}}. Retry your message.', { v0: names(refused) }))
-    } else {
-      // While anybody is missing, all keep their ids: the repeat then counts once for those who have it.
-      for (const recipient of recipients) requestIds.settle(recipient)
-      if (inLibrary && recipients[0]) openMobileSentChat(recipients[0])
-    }
-    set({ sending: false })
-    for (const recipient of stored) refreshBot(recipient).catch(fail)
+    if (refused.length) showError(t('Could not send to {{v0}}. Retry your message.', { v0: names(refused) }))
   }
 
-  function restoreReply(bot: string, reply: ChatMessage | null) {
-    if (reply && app.get().selected === bot && !get().reply) set({ reply })
+  /** Takes a message whose files were refused back into the composer. */
+  function takeBack({ id, body }: OutboxEntry, reply: ChatMessage | undefined) {
+    const place = app.get()
+    const draftKey = draftKeyOf(place)
+    if (!place.selected) return
+    services.outbox.discard(id)
+    restoreFiles(place.selected, draftKey, body)
+    restoreDraft(draftKey, body.content === t('Attached files') ? '' : (body.content ?? ''))
+    set({ reply: reply ?? null })
+    services.focusComposer()
   }
 
-  async function sendToOne(bot: string, text: string, draftKey: string, isDictated: boolean) {
-    const { reply } = get()
-    app.set({ exchangePeer: null, messageTarget: null })
-    if (attachments.getSnapshot().drafts[draftKey]?.length) {
-      const id = attachments.submit(bot, text, reply?.id, 'interrupt', draftKey)
-      if (!id) return
-      services.pinTranscript()
-      emptyDraft(draftKey)
-      if (isDictated) set({ voicePending: { bot, id } })
-      return services.focusComposer()
-    }
-
-    const id = requestIds.idFor(bot, text, reply?.id ?? null)
-    const message = userMessage(id, text, reply?.id)
-    services.pinTranscript()
-    set(({ optimisticMessages, voicePending }) => ({
-      sending: true,
-      typingSubmission: { bot, message },
-      voicePending: isDictated ? { bot, id } : voicePending,
-      optimisticMessages: [...optimisticMessages.filter((one) => one.id !== id), { ...message, bot }],
-    }))
-    emptyDraft(draftKey)
-    try {
-      await enqueue(bot, text, id, reply?.id)
-      requestIds.settle(bot)
-    } catch (error) {
-      if (signal.aborted) return
-      set(({ optimisticMessages, typingSubmission }) => ({
-        optimisticMessages: optimisticMessages.filter((one) => one.id !== id),
-        typingSubmission: typingSubmission?.message.id === id ? null : typingSubmission,
-      }))
-      restoreDraft(draftKey, text)
-      restoreReply(bot, reply)
-      showError(t(messageSendErrorMessage(error)))
-    }
-    endDictation(id)
-    set({ sending: false })
+  /** Takes note of the bot's beginning to answer the message that was just sent. */
+  function follow(typingSince: string | undefined) {
+    const { typingSubmission } = get()
+    if (!typingSubmission || !typingSince) return
+    if (Date.parse(typingSince) >= Date.parse(typingSubmission.created_at)) set({ typingSubmission: null })
   }
 
-  /** A dictated message has arrived, or has failed: others may follow. */
-  function endDictation(id: string) {
-    if (get().voicePending?.id === id) set({ voicePending: null })
-  }
-
-  /** Takes note of what the open conversation shows of the messages that were just sent. */
-  function follow({ messages, deliveries, typingSince }: Progress) {
-    const { typingSubmission, voicePending } = get()
-    if (messages.some(({ request_id }) => request_id && request_id === voicePending?.id)) {
-      set({ voicePending: null })
-    }
-    if (!typingSubmission) return
-    const { id, created_at } = typingSubmission.message
-    const isAnswering = typingSince && Date.parse(typingSince) >= Date.parse(created_at)
-    const hasFailed = deliveries.some((entry) => entry.id === id && entry.state === 'failed')
-    if (isAnswering || hasFailed) set({ typingSubmission: null })
-  }
-
-  function enqueue(bot: string, content: string, request_id: string, reply_to?: string | null) {
-    return services.enqueueMessage(requestPath('bots', bot, 'messages'), {
-      content,
-      mode: 'interrupt',
-      request_id,
-      ...(reply_to && { reply_to }),
-    })
+  function enqueue({ recipient, ...message }: MessageBody & { recipient: string }) {
+    const path = requestPath('bots', recipient, 'messages')
+    return services.enqueueMessage(path, { ...message, mode: 'interrupt' })
   }
 
   /** True once the answer is safe on the device; the question's choices show it then. */
@@ -211,7 +181,8 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     const slot = `question:${question.id}`
     set({ sending: true })
     try {
-      await enqueue(bot, content, requestIds.idFor(slot, content, question.id), question.id)
+      const request_id = requestIds.idFor(slot, content, question.id)
+      await enqueue({ recipient: bot, content, request_id, reply_to: question.id })
       requestIds.settle(slot)
       return !signal.aborted
     } catch (error) {
@@ -220,18 +191,6 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     } finally {
       set({ sending: false })
     }
-  }
-
-  /** The outbox has a message with files. */
-  function confirmSent(bot: string, id: string) {
-    const name = librarySends.get(id)
-    if (name !== undefined) {
-      librarySends.delete(id)
-      showSuccess(t('Message sent to {{v0}}', { v0: name }))
-      openMobileSentChat(bot)
-      if (get().libraryRecipient === bot) set({ libraryRecipient: null })
-    }
-    endDictation(id)
   }
 
   /** In the phone layout a sent library message leads to its conversation. */
@@ -246,11 +205,9 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
   return {
     send,
     answerQuestion,
-    confirmSent,
-    endDictation,
+    takeBack,
     follow,
-    /** Whether a message to the bot is on its way into the outbox; answers to questions don't count. */
-    isSendingTo: (bot: string) => get().sending && requestIds.has(bot),
+    isHeldUp,
     wasSentFromLibrary: (id: string) => librarySends.has(id),
   }
 }

@@ -7,22 +7,18 @@ import type { Place } from '#renderer/app/place.ts'
 /** Where the composer opens its search for bots ("@") or meetings and actions ("#"). */
 export type ComposerPickerPlace = { kind: '@' | '#'; left: number; top: number; nonce: number }
 
-/** A message on its way that the conversation shows before the service has it. */
-export type LocalMessage = ChatMessage & { bot: string }
-
 export type ConversationsState = {
   /** Of the selected bot. */
   runs: readonly Run[]
   jobs: readonly Job[]
   /** What is written and not sent yet, by bot; the library has one text for all of it. */
   drafts: Readonly<Record<string, string>>
-  optimisticMessages: readonly LocalMessage[]
   reply: ChatMessage | null
   /** The meeting in progress that the next message asks about. */
   liveSelection: { bot: string; reference: LiveMeetingReference } | null
   sending: boolean
-  typingSubmission: { bot: string; message: ChatMessage } | null
-  voicePending: { bot: string; id: string } | null
+  /** The message that the bot is about to answer. */
+  typingSubmission: { bot: string; id: string | undefined; created_at: string } | null
   voiceBusy: boolean
   picker: ComposerPickerPlace | null
   libraryRecipient: string | null
@@ -36,12 +32,10 @@ export const firstState: ConversationsState = {
   runs: [],
   jobs: [],
   drafts: {},
-  optimisticMessages: [],
   reply: null,
   liveSelection: null,
   sending: false,
   typingSubmission: null,
-  voicePending: null,
   voiceBusy: false,
   picker: null,
   libraryRecipient: null,

@@ -36,6 +36,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     historyError,
     showScrollToBottom,
     refresh: history.refresh,
+    isMissing: history.isMissing,
     loadOlder: history.loadOlder,
     updateMessage: history.updateMessage,
     scroll: transcript.scroll,

@@ -9,7 +9,14 @@ import { timeLimits } from './time-limits.ts'
 import { attachmentUploads, finishDirectAttachment, uploadChatAttachment } from './uploads.ts'
 
 export { retainedByOutbox } from './outbox/message-outbox.ts'
-export { isMessagePost, type MessageBody, type OutboxEntry, outboxMessage } from './outbox/outbox-entry.ts'
+export {
+  botOfPath,
+  isMessagePost,
+  isUnsaved,
+  type MessageBody,
+  type OutboxEntry,
+  outboxMessage,
+} from './outbox/outbox-entry.ts'
 
 const outboxStorage = browserOutboxStorage<OutboxEntry>()
 const acceptedListeners = new Set<(entry: OutboxEntry) => void>()

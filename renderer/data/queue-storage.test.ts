@@ -58,3 +58,30 @@ it('lasts as long as the page where the site may keep nothing', async () => {
   expect(await storage.read(key)).toBeUndefined()
   refused.mockRestore()
 })
+
+it('goes on in memory while the device is full, and returns to it when there is room', async () => {
+  const name = freshName()
+  const storage = browserOutboxStorage<Entry>(name)
+  const onDevice = () => browserOutboxStorage<Entry>(name).load('ada')
+  const [first, second] = [
+    { owner: 'ada', id: '1' },
+    { owner: 'ada', id: '2' },
+  ]
+  await storage.put({ ...first, text: 'draft' })
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  await storage.put({ ...second, text: 'draft' })
+  await storage.update(first, { text: 'final' })
+  expect(await storage.read(first)).toMatchObject({ text: 'final' })
+  expect((await storage.load('ada')).map(({ id }) => id).sort()).toEqual(['1', '2'])
+  const leave = new Event('beforeunload', { cancelable: true })
+  dispatchEvent(leave)
+  expect(leave.defaultPrevented, 'nobody loses them unasked').toBe(true)
+
+  full.mockRestore()
+  for (const key of [first, second]) await storage.update(key, { text: 'final' })
+  expect(await onDevice()).toMatchObject([{ text: 'final' }, { text: 'final' }])
+  await storage.remove(first)
+  expect((await storage.load('ada')).map(({ id }) => id)).toEqual(['2'])
+})

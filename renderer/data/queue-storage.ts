@@ -1,4 +1,5 @@
-import { type IDBPDatabase, openDB } from 'idb'
+import { type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb'
+import { desktop } from './desktop.ts'
 
 export type QueueKey = { owner: string; id: string }
 
@@ -12,15 +13,24 @@ export type QueueStorage<Entry extends QueueKey> = {
   remove(key: QueueKey): Promise<void>
 }
 
+type Messages = IDBPObjectStore<unknown, ['messages'], 'messages', IDBTransactionMode>
+
+/** How browsers say that the user lets the site keep nothing, or that the device is full. */
+const keepsNothing = ['SecurityError', 'QuotaExceededError', 'DataError', 'UnknownError']
+
 /**
- * A queue's own database on this device. Operations resolve once their transaction is complete. Where the user lets
- * the site keep nothing, the queue lasts as long as the page.
+ * A queue's own database on this device. Operations resolve once their transaction is complete. What the device can't
+ * keep lasts as long as the page.
  */
 export function browserOutboxStorage<Entry extends QueueKey>(
   name = 'tandelo-message-outbox',
 ): QueueStorage<Entry> {
   let connection: Promise<IDBPDatabase> | undefined
-  const memory = createMemoryStorage<Entry>()
+  const memory = new Map<string, Entry>()
+  const nameOf = ({ owner, id }: QueueKey) => JSON.stringify([owner, id])
+
+  // Nobody loses it unasked. On the desktop this would keep the window from closing, without a word.
+  if (!desktop) addEventListener('beforeunload', (event) => memory.size > 0 && event.preventDefault())
 
   function connect() {
     const forget = () => {
@@ -37,70 +47,63 @@ export function browserOutboxStorage<Entry extends QueueKey>(
     return connection
   }
 
-  async function open(mode: IDBTransactionMode) {
-    const transaction = (await connect()).transaction('messages', mode, { durability: 'strict' })
-    return { messages: transaction.objectStore('messages'), done: transaction.done }
-  }
-
-  const stored: QueueStorage<Entry> = {
-    async load(owner) {
-      const { messages } = await open('readonly')
-      return messages.getAll(IDBKeyRange.bound([owner], [owner, []]))
-    },
-    async read({ owner, id }) {
-      const { messages } = await open('readonly')
-      return messages.get([owner, id])
-    },
-    async put(entry) {
-      const { messages, done } = await open('readwrite')
-      await Promise.all([messages.put?.(entry), done])
-    },
-    async update({ owner, id }, fields) {
-      const { messages, done } = await open('readwrite')
-      const entry = await messages.get([owner, id])
-      await Promise.all([entry && messages.put?.({ ...entry, ...fields }), done])
-    },
-    async remove({ owner, id }) {
-      const { messages, done } = await open('readwrite')
-      await Promise.all([messages.delete?.([owner, id]), done])
-    },
-  }
-
-  /** Asked each time: the user may change their mind while the page is open. */
-  const chosen = async () => {
+  /** Gives nothing when the device can't do it. It is asked each time: the user may make room, or change their mind. */
+  async function onDevice<Result>(
+    mode: IDBTransactionMode,
+    work: (messages: Messages) => Promise<Result>,
+  ): Promise<{ result: Result } | undefined> {
     try {
-      await connect()
-      return stored
+      const transaction = (await connect()).transaction('messages', mode, { durability: 'strict' })
+      const working = work(transaction.objectStore('messages'))
+      working.catch(() => {}) // The transaction knows the reason.
+      await transaction.done
+      return { result: await working }
     } catch (error) {
-      if (error instanceof DOMException && error.name === 'SecurityError') return memory
+      if (error instanceof DOMException && keepsNothing.includes(error.name)) return undefined
       throw error
     }
   }
 
-  return {
-    load: async (owner) => (await chosen()).load(owner),
-    read: async (key) => (await chosen()).read(key),
-    put: async (entry) => (await chosen()).put(entry),
-    update: async (key, fields) => (await chosen()).update(key, fields),
-    remove: async (key) => (await chosen()).remove(key),
+  async function read(key: QueueKey): Promise<Entry | undefined> {
+    const stored = await onDevice('readonly', (messages) => messages.get([key.owner, key.id]))
+    return memory.get(nameOf(key)) ?? stored?.result
   }
-}
 
-function createMemoryStorage<Entry extends QueueKey>(): QueueStorage<Entry> {
-  const entries = new Map<string, Entry>()
-  const nameOf = ({ owner, id }: QueueKey) => JSON.stringify([owner, id])
+  async function put(entry: Entry) {
+    const stored = await onDevice('readwrite', async (messages) => messages.put?.(entry))
+    if (stored) memory.delete(nameOf(entry))
+    else memory.set(nameOf(entry), entry)
+  }
+
+  async function remove(key: QueueKey) {
+    memory.delete(nameOf(key))
+    await onDevice('readwrite', async (messages) => messages.delete?.([key.owner, key.id]))
+  }
+
   return {
-    load: async (owner) => [...entries.values()].filter((entry) => entry.owner === owner),
-    read: async (key) => entries.get(nameOf(key)),
-    async put(entry) {
-      entries.set(nameOf(entry), entry)
+    read,
+    put,
+    remove,
+
+    async load(owner) {
+      const range = IDBKeyRange.bound([owner], [owner, []])
+      const stored = await onDevice('readonly', (messages) => messages.getAll(range))
+      const kept = (stored?.result ?? []).filter((entry) => !memory.has(nameOf(entry)))
+      return [...kept, ...[...memory.values()].filter((entry) => entry.owner === owner)]
     },
+
     async update(key, fields) {
-      const entry = entries.get(nameOf(key))
-      if (entry) entries.set(nameOf(key), { ...entry, ...fields })
-    },
-    async remove(key) {
-      entries.delete(nameOf(key))
+      const isDone = await onDevice('readwrite', async (messages) => {
+        const entry = await messages.get([key.owner, key.id])
+        if (entry) await messages.put?.({ ...entry, ...fields })
+        return entry !== undefined
+      })
+      if (isDone?.result) return
+      const entry = await read(key)
+      if (!entry) return
+      // A full device has room for the new version once the old one has gone.
+      await remove(key)
+      await put({ ...entry, ...fields })
     },
   }
 }

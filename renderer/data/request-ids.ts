@@ -15,7 +15,6 @@ export function createRequestIds() {
 
   return {
     idFor,
-    has: (slot: string) => slots.has(slot),
     settle: (slot: string) => void slots.delete(slot),
     reset: () => slots.clear(),
   }

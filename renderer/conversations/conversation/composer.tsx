@@ -14,6 +14,7 @@ import { draftKeyOf, isInLibrary } from '#renderer/conversations/state.ts'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
+import { botOfPath, isUnsaved, messageOutbox } from '#renderer/data/outbox.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -21,6 +22,7 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import { ComposerStrips } from './composer-strips.tsx'
 import { useConversation } from './conversation-data.tsx'
+import { FailedMessages } from './failed-messages.tsx'
 import { measureComposer } from './measure-composer.ts'
 import { placeholderFor } from './placeholder.ts'
 import './composer.css'
@@ -40,7 +42,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   useLocale()
   const place = useApp((current) => current)
   const state = useConversations((current) => current)
-  const { history, visible } = useConversation()
+  const { history, outgoing, visible } = useConversation()
   const {
     attachments,
     sending: sends,
@@ -50,7 +52,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
     openMobileComposer,
     blur,
   } = conversations()
-  const { drafts: files, outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
+  const files = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
   const mobile = usePhoneLayout()
 
   const { sending, voiceBusy, picker, libraryRecipient } = state
@@ -59,10 +61,9 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const attached = files[draftKey] ?? []
   const inLibrary = isInLibrary(place)
   const hasContent = Boolean(draft.trim() || attached.length)
-  const withFiles = outgoing.find((message) => message.bot === bot.id)
-  const isSending = sending || state.voicePending?.bot === bot.id || withFiles?.status === 'sending'
+  const isSending = sending || outgoing.some((message) => message.state === 'new')
   // A message with files that failed comes first: the conversation offers to retry or edit it.
-  const isBusy = isSending || withFiles !== undefined
+  const isBusy = isSending || outgoing.some(isUnsaved)
   const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
 
   const write = (text: string) => setDraft(draftKey, text)
@@ -147,10 +148,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
               <X aria-hidden />
             </IconButton>
           ) : (
-            <ComposerAttachments
-              onFiles={addFiles}
-              disabled={voiceBusy || sending || Boolean(state.voicePending)}
-            />
+            <ComposerAttachments onFiles={addFiles} disabled={voiceBusy || sending} />
           )}
           <ComposerInput
             key={`editor:${draftKey}`}
@@ -279,17 +277,12 @@ function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }
 
 /** Library messages with files that failed; their conversation isn't on screen to say so. */
 function LibraryFailures({ bot }: { bot: string }) {
-  const { attachments, sending } = conversations()
-  const { outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
-  return outgoing
-    .filter((message) => message.status === 'error')
-    .filter((message) => message.bot === bot || sending.wasSentFromLibrary(message.id))
-    .map((message) => (
-      <div key={message.id} className="delivery-failure">
-        <p role="alert">{message.error}</p>
-        <button type="button" className="button small" onClick={() => attachments.retry(message)}>
-          {t('Retry send')}
-        </button>
-      </div>
-    ))
+  const outbox = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
+  const { wasSentFromLibrary } = conversations().sending
+  const refused = outbox.filter(({ state }) => state === 'refused')
+  return (
+    <FailedMessages
+      entries={refused.filter(({ id, path }) => botOfPath(path) === bot || wasSentFromLibrary(id))}
+    />
+  )
 }

@@ -18,7 +18,7 @@ import { conversations, useConversations } from '#renderer/conversations/convers
 import { groupExchangeMessages } from '#renderer/conversations/exchanges/group-exchange-messages.ts'
 import { useBotStream } from '#renderer/conversations/streaming/use-bot-stream.ts'
 import { useChatHistory } from '#renderer/data/chat-history.ts'
-import { messageOutbox } from '#renderer/data/outbox.ts'
+import { botOfPath, messageOutbox, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { knownMessages, visibleMessages } from './transcript-messages.ts'
 
 export type ConversationData = {
@@ -26,7 +26,9 @@ export type ConversationData = {
   stream: ReturnType<typeof useBotStream>
   /** What the service has. */
   messages: readonly ChatMessage[]
-  /** With the user's messages that are still on their way. */
+  /** The user's messages on their way. */
+  outgoing: readonly OutboxEntry[]
+  /** Both together. */
   visible: readonly ChatMessage[]
   rows: ReturnType<typeof groupExchangeMessages>
 }
@@ -41,10 +43,13 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   const owner = app().account.id
   const selected = useApp((state) => state.selected)
   const runs = useConversations((state) => state.runs)
-  const optimistic = useConversations(({ optimisticMessages }) => optimisticMessages)
   const target = useApp(({ messageTarget }) => messageTarget)
   const targetId = target?.bot === selected ? target?.id : undefined
-  const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
+  const outbox = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
+  const outgoing = useMemo(
+    () => outbox.filter(({ path }) => selected && botOfPath(path) === selected),
+    [outbox, selected],
+  )
 
   const history = useSame(useChatHistory(owner, selected, targetId))
   const stream = useSame(useBotStream(owner, selected, runs, refreshSelected))
@@ -52,15 +57,13 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
     () => knownMessages(history.messages, stream.messages),
     [history.messages, stream.messages],
   )
-  const visible = useMemo(
-    () => visibleMessages(messages, { bot: selected, deliveries, optimistic }),
-    [messages, selected, deliveries, optimistic],
-  )
+  const visible = useMemo(() => visibleMessages(messages, outgoing), [messages, outgoing])
   const rows = useMemo(() => groupExchangeMessages(visible, selected ?? ''), [visible, selected])
 
+  const { refresh, isMissing } = history
   useEffect(() => {
-    if (selected) return conversations().openConversation(selected, history.refresh)
-  }, [selected, history.refresh])
+    if (selected) return conversations().openConversation(selected, { refresh, isMissing })
+  }, [selected, refresh, isMissing])
 
   useEffect(() => {
     transcript.pin = () => {
@@ -74,19 +77,19 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
     if (!selected) return
     const saved = messages.flatMap(({ id, request_id = '' }) => [id, request_id])
     void messageOutbox.reconcile(requestPath('bots', selected, 'messages'), saved)
-  }, [selected, messages, deliveries])
+  }, [selected, messages, outgoing])
 
   const typingSince = stream.typing?.startedAt
   useEffect(() => {
-    conversations().sending.follow({ messages, deliveries, typingSince })
-  }, [messages, deliveries, typingSince])
+    conversations().sending.follow(typingSince)
+  }, [typingSince])
 
   const isFollowing = stream.isLoading
   useEffect(() => {
     if (isFollowing) return () => conversations().set({ typingSubmission: null })
   }, [isFollowing])
 
-  const conversation = useSame({ history, stream, messages, visible, rows })
+  const conversation = useSame({ history, stream, messages, outgoing, visible, rows })
   const latest = useRef(conversation)
   useLayoutEffect(() => {
     latest.current = conversation

@@ -92,7 +92,7 @@ export const MessageRow = memo(function MessageRow({
 
 /** A message that the service doesn't have yet can't be reacted or replied to. */
 function isLocal(message: ChatMessage) {
-  return 'bot' in message || 'outboxState' in message.data
+  return 'outboxState' in message.data
 }
 
 function Actions({ message, botId }: { message: ChatMessage; botId: string }) {

@@ -1,5 +1,4 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import type { LocalMessage } from '#renderer/conversations/state.ts'
 import { type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
 
 const byTime = (a: ChatMessage, b: ChatMessage) =>
@@ -15,26 +14,10 @@ export function knownMessages(
   return fresh.length ? [...history, ...fresh].sort(byTime) : history
 }
 
-type LocalMessages = {
-  bot: string | null
-  deliveries: readonly OutboxEntry[]
-  optimistic: readonly LocalMessage[]
-}
-
 /** Adds the user's messages that are still on their way; each gives way to its saved twin. */
-export function visibleMessages(
-  known: readonly ChatMessage[],
-  { bot, deliveries, optimistic }: LocalMessages,
-) {
-  const path = `/bots/${encodeURIComponent(bot ?? '')}/messages`
-  const queued = deliveries.filter((entry) => entry.path === path).map(outboxMessage)
-  const queuedIds = new Set(queued.map(({ id }) => id))
-  const saved = new Set(known.map(({ request_id }) => request_id).filter(Boolean))
-  const local = [
-    ...optimistic.filter((message) => message.bot === bot && !queuedIds.has(message.id)),
-    ...queued,
-  ]
-  const waiting = local.filter(({ request_id }) => !saved.has(request_id))
+export function visibleMessages(known: readonly ChatMessage[], outgoing: readonly OutboxEntry[]) {
+  const saved = new Set(known.map(({ request_id }) => request_id))
+  const waiting = outgoing.filter(({ id }) => !saved.has(id)).map(outboxMessage)
   return waiting.length ? [...known, ...waiting].sort(byTime) : known
 }
 

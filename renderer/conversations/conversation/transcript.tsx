@@ -1,29 +1,27 @@
 import { MessageCircleOff } from 'lucide-react'
-import { startTransition, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { startTransition, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { requestPath } from '#common/request-path.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { useChatErrorToasts } from '#renderer/conversations/chat-errors.ts'
 import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { useMessageEntrance } from '#renderer/conversations/transcript/use-message-entrance.ts'
 import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
-import { messageOutbox } from '#renderer/data/outbox.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { useConversation } from './conversation-data.tsx'
-import { OutgoingMessages } from './outgoing-messages.tsx'
+import { FailedMessages } from './failed-messages.tsx'
 import { TranscriptRow } from './transcript-row.tsx'
 import { useBotTyping } from './use-bot-typing.ts'
 import { useMessageTarget } from './use-message-target.ts'
 
 /** The messages of one conversation, newest last. */
 export function Transcript({ bot }: { bot: Bot }) {
-  const { history, messages, visible, rows } = useConversation()
+  const { history, messages, outgoing, visible, rows } = useConversation()
   const mobile = usePhoneLayout()
   const { typing, activityLabel } = useBotTyping(bot)
   const shouldAnimate = useMessageEntrance(bot.id)
@@ -36,9 +34,7 @@ export function Transcript({ bot }: { bot: Bot }) {
   )
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
-  const { attachments } = conversations()
-  const { outgoing } = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
-
+  const failed = outgoing.filter(({ state }) => state === 'failed' || state === 'refused')
   const today = new Date().toDateString()
 
   useChatErrorToasts(bot.id, messages, showConversationError)
@@ -48,7 +44,7 @@ export function Transcript({ bot }: { bot: Bot }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what appears at the end is the reason to follow it.
   useLayoutEffect(() => {
     if (history.atBottom.current && !app().get().messageTarget) history.scrollToBottom()
-  }, [last, typing, outgoing.length])
+  }, [last, typing, failed.length])
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: the region is also what scrolls.
@@ -97,8 +93,7 @@ export function Transcript({ bot }: { bot: Bot }) {
             />
           )
         })}
-        <FailedDeliveries bot={bot.id} />
-        <OutgoingMessages bot={bot.id} />
+        <FailedMessages entries={failed} />
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
         <div className="working-place">
           <WorkingIndicator visible={typing} activity={activityLabel} />
@@ -160,28 +155,4 @@ function firstAnswers(messages: readonly ChatMessage[], visible: readonly ChatMe
   }
   const plain = [...byQuestion.values()].filter(({ data }) => !data.attachments?.length)
   return { byQuestion, hidden: new Set(plain.map(({ id }) => id)) }
-}
-
-/** Messages that the service refused, or may have: the user decides whether they go out again. */
-function FailedDeliveries({ bot }: { bot: string }) {
-  const deliveries = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
-  const path = requestPath('bots', bot, 'messages')
-  return deliveries
-    .filter((entry) => entry.path === path && entry.state === 'failed')
-    .map(({ id, nativeAttempted }) => (
-      <div key={id} className="delivery-failure">
-        <p role="alert">
-          {nativeAttempted
-            ? t('Delivery is unconfirmed. Check the conversation before retrying.')
-            : t('Message didn’t send. Please try again.')}
-        </p>
-        <button
-          type="button"
-          className="button small"
-          onClick={() => void Promise.resolve(messageOutbox.retry(id)).catch(app().fail)}
-        >
-          {t('Retry send')}
-        </button>
-      </div>
-    ))
 }

@@ -1,15 +1,18 @@
 import type { Bot } from '#common/records/bot.ts'
-import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
+import { useConversations } from '#renderer/conversations/conversations.ts'
 import { useTypingIndicator } from '#renderer/conversations/transcript/use-typing-indicator.ts'
 import { activeRun, mainActivityRun } from '#renderer/data/bot-activity.ts'
 import { useConversation } from './conversation-data.tsx'
 
 /** Whether the bot shows that it is at work, and with what. */
 export function useBotTyping(bot: Bot) {
-  const { stream, visible } = useConversation()
+  const { stream, visible, outgoing } = useConversation()
   const runs = useConversations((state) => state.runs)
-  const sending = useConversations(() => conversations().sending.isSendingTo(bot.id))
   const submission = useConversations(({ typingSubmission }) => typingSubmission)
+  // Nobody answers a message that hasn't left.
+  const waits = outgoing.some(
+    ({ id, state, hasLeft }) => id === submission?.id && state !== 'accepted' && !hasLeft,
+  )
   const active = runs.filter(activeRun)
   const atWork = active.filter(({ status }) => status === 'running' || status === 'queued')
   const run = mainActivityRun(active.filter(({ status }) => status === 'running')) ?? mainActivityRun(active)
@@ -18,10 +21,10 @@ export function useBotTyping(bot: Bot) {
   const startedAt = typingStart && (!run || run.id === typingStart.run) ? typingStart.startedAt : null
   const typing = useTypingIndicator(
     bot.id,
-    sending || stream.isLoading || (!stream.finished && atWork.length > 0),
+    stream.isLoading || (!stream.finished && atWork.length > 0),
     startedAt,
     visible,
-    submission?.bot === bot.id ? submission.message : null,
+    submission?.bot === bot.id && !waits ? submission : null,
     Boolean(bot.busy),
   )
   const { activity } = stream

@@ -7,7 +7,7 @@ type TypingState = {
   startedAt: string | null | undefined
   latestReply: ChatMessage | undefined
   /** The message that the user has just sent. */
-  submitted: ChatMessage | null | undefined
+  submitted: Pick<ChatMessage, 'created_at'> | null | undefined
 }
 
 /** Jobs and exchanges with other bots are marks in the conversation, no answers. */

@@ -11,7 +11,7 @@ export function useTypingIndicator(
   busy: boolean,
   startedAt: string | null | undefined,
   messages: readonly ChatMessage[],
-  submitted: ChatMessage | null | undefined,
+  submitted: Pick<ChatMessage, 'created_at'> | null | undefined,
   idleBotBusy = false,
 ) {
   const latestReply = useMemo(() => findLatestReply(messages), [messages])

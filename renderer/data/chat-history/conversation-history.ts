@@ -103,7 +103,13 @@ export function createConversationHistory({ bot, key, target, api, cache, before
     if (target === undefined) void cache.write(key, { ...page, messages })
   }
 
-  return { store, open, refresh, loadOlder, updateMessage }
+  /** Whether the screen has nothing to show, and says so. */
+  function isMissing() {
+    const { isUnread, page } = store.getState()
+    return isUnread && !page.messages.length
+  }
+
+  return { store, open, refresh, isMissing, loadOlder, updateMessage }
 }
 
 /** Messages without a text or without details come with nulls. One of them must not keep a conversation from showing. */

@@ -342,3 +342,44 @@ it('counts a message as delivered even if a listener throws or its record cannot
   expect(outbox.getSnapshot()).toMatchObject([{ state: 'accepted' }])
   expect(report).toHaveBeenCalledOnce()
 })
+
+it('lists a message before the device has it, keeps one whose files it can’t take, and gives it back', async () => {
+  const { outbox, states } = await signedIn()
+  const file = { name: 'Film.mov', mimeType: 'video/quicktime', size: 26 * 1024 * 1024, path: 'ada/film' }
+  const queued = outbox.enqueue('ada', bot('a'), { ...message('1'), attachments: [file] })
+  expect(states()).toEqual({ 1: 'new' })
+  await expect(queued).rejects.toThrow('25 MB')
+  expect(states()).toEqual({ 1: 'refused' })
+  await expect(outbox.retry('1')).rejects.toThrow('25 MB')
+
+  await outbox.enqueue('ada', bot('a'), message('2'))
+  await expect.poll(states).toEqual({ 1: 'refused', 2: 'accepted' })
+  outbox.discard('1')
+  outbox.discard('2')
+  expect(states()).toEqual({ 2: 'accepted' })
+})
+
+it('tells when a message leaves, and that it hasn’t when the attempt fails', async () => {
+  const { outbox } = await signedIn()
+  const answer = Promise.withResolvers<void>()
+  service.answer = () => answer.promise
+  await outbox.enqueue('ada', bot('a'), message('1'))
+  const hasLeft = () => outbox.getSnapshot()[0]?.hasLeft
+  expect(hasLeft()).toBeFalsy()
+  await expect.poll(hasLeft).toBe(true)
+  answer.reject(new Error('Network is down'))
+  await expect.poll(hasLeft).toBe(false)
+})
+
+it('shows a message that goes its own way until the history has it, and none that failed', async () => {
+  const { outbox, states } = await signedIn()
+  const asked = outbox.showWhile('ada', bot('a'), message('1'), async () => {})
+  expect(states()).toEqual({ 1: 'new' })
+  await asked
+  expect(states()).toEqual({ 1: 'accepted' })
+  const failed = outbox.showWhile('ada', bot('a'), message('2'), () => Promise.reject(new Error('No')))
+  await expect(failed).rejects.toThrow('No')
+  outbox.reconcile(bot('a'), ['1'])
+  expect(states()).toEqual({})
+  expect(service.sent).toEqual([])
+})

@@ -4,6 +4,7 @@ import { withNamedLock } from '../named-lock.ts'
 import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
 import type { BeforeSubmit } from '../runs.ts'
+import { type LocalAttachment, largestAttachment } from '../uploads/local-attachment.ts'
 import type { ClientContext } from './client-context.ts'
 import { isBotConversation, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
 
@@ -72,8 +73,8 @@ export function createMessageOutbox({
   const listed = ({ owner: user, id }: OutboxEntry) =>
     user === owner ? entries.find((entry) => entry.id === id) : undefined
 
-  function publish() {
-    entries = [...entries]
+  function publish(changed = [...entries]) {
+    entries = changed
     for (const listener of listeners) guard(listener)
   }
 
@@ -107,52 +108,64 @@ export function createMessageOutbox({
     requireOwner(user)
   }
 
-  async function admit(user: string, path: string, body: MessageBody) {
+  /** Shows a message at once, after all others. */
+  function list(user: string, path: string, body: MessageBody) {
     requireOwner(user)
     const id = body.request_id || body.id
     if (!id) throw new Error('Message request ID is required')
-    const admitted = admission.then(() => store(user, id, path, body))
-    admission = admitted.catch(() => {})
-    const entry = await admitted
-    requireOwner(user)
-    return entry
-  }
-
-  async function store(user: string, id: string, path: string, body: MessageBody) {
-    await listedFor(user)
     const known = entries.find((entry) => entry.id === id)
-    if (known) {
-      if (known.state === 'failed') await revive(known)
-      return known
-    }
+    if (known) return known
     const entry: OutboxEntry = {
       owner: user,
       id,
       path,
-      body: {
-        ...body,
-        // Delivery notes its progress on the records: they must be the outbox's own.
-        attachments:
-          body.attachments &&
-          (await Promise.all(
-            body.attachments.map(async (file) => ({
-              ...file,
-              blob: file.blob && new Blob([await file.blob.arrayBuffer()], { type: file.blob.type }),
-            })),
-          )),
-        client_context: clientContext(),
-      },
+      body: { ...body, client_context: clientContext() },
       createdAt: timeAfter(entries.at(-1)),
-      state: 'pending',
+      state: 'new',
       nativeAttempted: false,
     }
-    await storage.put(entry)
+    publish([...entries, entry])
+    return entry
+  }
+
+  /** Resolves once the device has the message. One follows the other, so that they keep their order. */
+  async function admit(entry: OutboxEntry) {
+    const admitted = admission.then(() => store(entry))
+    admission = admitted.catch(() => {})
+    try {
+      return await admitted
+    } catch (error) {
+      // A text goes back to where it was written. Files stay with their message, to be sent again or taken back.
+      if (entry.state === 'new' && entry.body.attachments?.length) entry.state = 'refused'
+      else if (entry.state === 'new') drop(entry)
+      throw error
+    } finally {
+      publish()
+      void startPass()
+    }
+  }
+
+  async function store(given: OutboxEntry) {
+    const user = given.owner
+    await listedFor(user)
+    // The device may have had it already.
+    const entry = listed(given) ?? given
+    if (entry.state === 'failed') await revive(entry)
+    if (entry.state !== 'new') return entry
+    const { attachments } = entry.body
+    entry.body = { ...entry.body, attachments: attachments && (await Promise.all(attachments.map(ownFile))) }
+    await storage.put({ ...entry, state: 'pending' })
     await listedFor(user)
     // Who left and came back meanwhile may have had it loaded already.
     const loaded = listed(entry)
-    if (loaded) return loaded
-    entries = [...entries, entry]
+    if (!loaded) publish([...entries, entry])
+    else if (loaded !== entry) return loaded
+    entry.state = 'pending'
     return entry
+  }
+
+  function drop(entry: OutboxEntry) {
+    publish(entries.filter((each) => each !== entry))
   }
 
   async function revive(entry: OutboxEntry) {
@@ -236,19 +249,25 @@ export function createMessageOutbox({
       explicitRetries.delete(keyOf(entry))
       await storage.update(entry, { nativeAttempted: true })
       entry.nativeAttempted = true
+      entry.hasLeft = true
+      publish()
     })
   }
 
   function accept(entry: OutboxEntry, answer: unknown) {
     const current = listed(entry)
     if (current) {
-      current.body = { ...current.body, attachments: current.body.attachments?.map(attachmentManifest) }
-      current.state = 'accepted'
+      markAccepted(current)
       retries.reset()
-      publish()
       guard(() => onAccepted(current))
     }
     settle(keyOf(entry), ({ resolve }) => resolve(answer))
+  }
+
+  function markAccepted(entry: OutboxEntry) {
+    entry.body = { ...entry.body, attachments: entry.body.attachments?.map(attachmentManifest) }
+    entry.state = 'accepted'
+    publish()
   }
 
   async function settleArrived(key: string) {
@@ -259,6 +278,8 @@ export function createMessageOutbox({
   }
 
   async function fail(entry: OutboxEntry, error: unknown) {
+    entry.hasLeft = false
+    publish()
     const outcome: Partial<OutboxEntry> = {}
     if (error instanceof Error && 'definitelyRejected' in error && error.definitelyRejected) {
       outcome.nativeAttempted = false
@@ -283,9 +304,8 @@ export function createMessageOutbox({
     owner = next
     generation += 1
     retries.cancel()
-    entries = []
     explicitRetries.clear()
-    publish()
+    publish([])
     rejectAbandoned()
     loading = next === null ? Promise.resolve() : load(next)
     return loading
@@ -301,8 +321,14 @@ export function createMessageOutbox({
         await storage.update(entry, { nativeAttempted: true })
       }
       if (generation !== mine) return
-      entries = stored.sort((a, b) => Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt))
-      publish()
+      stored.sort((a, b) => Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt))
+      const known = new Set(stored.map(({ id }) => id))
+      // What was sent while the others were read comes after them.
+      for (const entry of entries.filter(({ id }) => !known.has(id))) {
+        entry.createdAt = timeAfter(stored.at(-1))
+        stored.push(entry)
+      }
+      publish(stored)
       void startPass()
     } catch (error) {
       if (generation === mine) {
@@ -325,32 +351,46 @@ export function createMessageOutbox({
 
     /** Resolves once the message is safe on the device; its delivery follows by itself. */
     async enqueue(user: string, path: string, body: MessageBody) {
-      const { id } = await admit(user, path, body)
-      publish()
-      void startPass()
+      const { id } = await admit(list(user, path, body))
       return { queued: true as const, id }
+    },
+
+    /** Lists a message that goes its own way: while `work` sends it, and then until the history shows it. */
+    async showWhile(user: string, path: string, body: MessageBody, work: () => Promise<void>) {
+      const entry = list(user, path, body)
+      entry.hasLeft = true
+      try {
+        await work()
+        markAccepted(entry)
+      } catch (error) {
+        drop(entry)
+        throw error
+      }
     },
 
     /** Resolves with the service's answer, however long that takes; rejects when the service refuses the message. */
     async send(user: string, path: string, body: MessageBody): Promise<unknown> {
-      const entry = await admit(user, path, body)
+      const entry = await admit(list(user, path, body))
       if (entry.state === 'accepted') return { accepted: true }
       const key = keyOf(entry)
-      const answer = new Promise((resolve, reject) => {
+      return new Promise((resolve, reject) => {
         waiters.set(key, [...(waiters.get(key) ?? []), { resolve, reject }])
       })
-      publish()
-      void startPass()
-      return answer
     },
 
     /** Sends a failed message again, as its user asks, even if the runtime can't tell whether it has it. */
     async retry(id: string) {
       const entry = entries.find((candidate) => candidate.id === id)
-      if (entry?.state !== 'failed') return
-      await revive(entry)
+      if (entry?.state === 'refused') entry.state = 'new'
+      else if (entry?.state !== 'failed') return
       publish()
-      void startPass()
+      await admit(entry)
+    },
+
+    /** Takes a message back that the device never had. */
+    discard(id: string) {
+      const entry = entries.find((candidate) => candidate.id === id)
+      if (entry?.state === 'refused') drop(entry)
     },
 
     /** Drops the accepted messages that the conversation's history shows by now. */
@@ -359,9 +399,7 @@ export function createMessageOutbox({
       const remaining = entries.filter(
         (entry) => entry.state !== 'accepted' || entry.path !== path || !saved.has(entry.id),
       )
-      if (remaining.length === entries.length) return
-      entries = remaining
-      publish()
+      if (remaining.length < entries.length) publish(remaining)
     },
 
     /** Tries everything now: the network or the user may be back. */
@@ -378,6 +416,16 @@ function adopt(entry: OutboxEntry, stored: OutboxEntry) {
   entry.body.attachments?.forEach((file, index) => {
     Object.assign(file, stored.body.attachments?.[index], { blob: file.blob })
   })
+}
+
+/** Delivery notes its progress on the record, and what the disk holds may change or go: both are the outbox's own. */
+async function ownFile(file: LocalAttachment) {
+  if (file.size > largestAttachment) throw new AnswerError('Files must be smaller than 25 MB.', 422)
+  const { blob } = file
+  return {
+    ...file,
+    blob: blob instanceof File ? new Blob([await blob.arrayBuffer()], { type: blob.type }) : blob,
+  }
 }
 
 /** Messages are ordered by their time, also those written within one millisecond or across a clock that was set back. */

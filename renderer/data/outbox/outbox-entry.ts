@@ -13,7 +13,7 @@ export type MessageBody = {
   attachments?: LocalAttachment[]
 }
 
-/** A message on its way to the service. */
+/** A user's message, from the moment it is sent until the history of its conversation shows it. */
 export type OutboxEntry = {
   owner: string
   /** The id that every attempt carries, so that the service can tell a repeated message from a new one. */
@@ -22,9 +22,12 @@ export type OutboxEntry = {
   path: string
   body: MessageBody & { client_context: ClientContext }
   createdAt: string
-  state: 'pending' | 'failed' | 'accepted'
+  /** Not on the device yet: 'new', or 'refused' if its files can't be taken. All others are stored until accepted. */
+  state: 'new' | 'refused' | 'pending' | 'failed' | 'accepted'
   /** The agent runtime may have the message already: it is asked before anything is sent again. */
   nativeAttempted: boolean
+  /** It is being handed over right now, or has been. */
+  hasLeft?: boolean
 }
 
 const botMessages = /^\/bots\/([^/]+)\/messages$/
@@ -43,19 +46,19 @@ export function botOfPath(path: string) {
   return bot && decodeURIComponent(bot)
 }
 
+/** Whether the device hasn't got the message: it is taking it, or couldn't. */
+export function isUnsaved({ state }: OutboxEntry) {
+  return state === 'new' || state === 'refused'
+}
+
 /** What a conversation shows of a message until its history has it. */
 export function outboxMessage({ id, body, createdAt, state, nativeAttempted }: OutboxEntry) {
-  const attachments = body.attachments?.map((file) =>
-    state === 'accepted'
-      ? file
-      : {
-          ...file,
-          id: file.path,
-          file: file.blob,
-          status:
-            file.workspace && file.upload_status !== 'pending' ? ('ready' as const) : ('uploading' as const),
-        },
-  )
+  const waiting = state === 'refused' ? 'error' : 'uploading'
+  const attachments = body.attachments?.map((file) => {
+    if (state === 'accepted') return file
+    const isThere = file.workspace && file.upload_status !== 'pending'
+    return { ...file, id: file.path, file: file.blob, status: isThere ? ('ready' as const) : waiting }
+  })
   return {
     id,
     request_id: id,

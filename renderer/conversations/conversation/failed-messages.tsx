@@ -1,0 +1,53 @@
+import { app } from '#renderer/app/app.ts'
+import { tooLargeText } from '#renderer/conversations/attachments/attachment-drafts.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
+import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
+import { messageOutbox, type OutboxEntry } from '#renderer/data/outbox.ts'
+import { t } from '#renderer/data/texts.ts'
+import { largestAttachment } from '#renderer/data/uploads.ts'
+import { useLatestConversation } from './conversation-data.tsx'
+
+/** Messages that didn't arrive, or may have: their user decides what becomes of them. */
+export function FailedMessages({ entries }: { entries: readonly OutboxEntry[] }) {
+  return entries.map((entry) => <FailedMessage key={entry.id} entry={entry} />)
+}
+
+function showFailure(error: unknown) {
+  app().showError(t(messageSendErrorMessage(error)))
+}
+
+function FailedMessage({ entry }: { entry: OutboxEntry }) {
+  const latest = useLatestConversation()
+  const { id, state, body, nativeAttempted } = entry
+  const tooLarge = body.attachments?.find(({ size }) => size > largestAttachment)
+  const reason = nativeAttempted
+    ? t('Delivery is unconfirmed. Check the conversation before retrying.')
+    : t('Message didn’t send. Please try again.')
+
+  return (
+    <div className="delivery-failure">
+      <p role="alert">{tooLarge ? tooLargeText(tooLarge) : reason}</p>
+      {!tooLarge && (
+        <button
+          type="button"
+          className="button small"
+          onClick={() => void messageOutbox.retry(id).catch(showFailure)}
+        >
+          {t('Retry send')}
+        </button>
+      )}
+      {state === 'refused' && (
+        <button
+          type="button"
+          className="button small"
+          onClick={() => {
+            const replied = latest().messages.find((message) => message.id === body.reply_to)
+            conversations().sending.takeBack(entry, replied)
+          }}
+        >
+          {t('Edit message')}
+        </button>
+      )}
+    </div>
+  )
+}
