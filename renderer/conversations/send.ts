@@ -207,7 +207,6 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     answerQuestion,
     takeBack,
     follow,
-    isHeldUp,
     wasSentFromLibrary: (id: string) => librarySends.has(id),
   }
 }

@@ -51,6 +51,7 @@ export function browserOutboxStorage<Entry extends QueueKey>(
   async function onDevice<Result>(
     mode: IDBTransactionMode,
     work: (messages: Messages) => Promise<Result>,
+    tolerated = keepsNothing,
   ): Promise<{ result: Result } | undefined> {
     try {
       const transaction = (await connect()).transaction('messages', mode, { durability: 'strict' })
@@ -59,14 +60,17 @@ export function browserOutboxStorage<Entry extends QueueKey>(
       await transaction.done
       return { result: await working }
     } catch (error) {
-      if (error instanceof DOMException && keepsNothing.includes(error.name)) return undefined
+      if (error instanceof DOMException && tolerated.includes(error.name)) return undefined
       throw error
     }
   }
 
   async function read(key: QueueKey): Promise<Entry | undefined> {
-    const stored = await onDevice('readonly', (messages) => messages.get([key.owner, key.id]))
-    return memory.get(nameOf(key)) ?? stored?.result
+    const held = memory.get(nameOf(key))
+    if (held) return held
+    // An entry that can't be read for a while isn't one that has gone: only a blocked site has none.
+    const get = (messages: Messages) => messages.get([key.owner, key.id])
+    return (await onDevice('readonly', get, ['SecurityError']))?.result
   }
 
   async function put(entry: Entry) {
@@ -76,8 +80,8 @@ export function browserOutboxStorage<Entry extends QueueKey>(
   }
 
   async function remove(key: QueueKey) {
-    memory.delete(nameOf(key))
     await onDevice('readwrite', async (messages) => messages.delete?.([key.owner, key.id]))
+    memory.delete(nameOf(key))
   }
 
   return {
@@ -93,12 +97,11 @@ export function browserOutboxStorage<Entry extends QueueKey>(
     },
 
     async update(key, fields) {
-      const isDone = await onDevice('readwrite', async (messages) => {
+      const change = async (messages: Messages) => {
         const entry = await messages.get([key.owner, key.id])
         if (entry) await messages.put?.({ ...entry, ...fields })
-        return entry !== undefined
-      })
-      if (isDone?.result) return
+      }
+      if (!memory.has(nameOf(key)) && (await onDevice('readwrite', change))) return
       const entry = await read(key)
       if (!entry) return
       // A full device has room for the new version once the old one has gone.
