@@ -84,7 +84,7 @@ test('what is written offline goes out by itself, and only what may have arrived
     await page.keyboard.press('Enter')
     await transcript.getByRole('article').filter({ hasText: text }).waitFor()
   }
-  expect(await transcript.getByRole('status').count(), 'nobody answers what hasn’t left').toBe(0)
+  expect(await transcript.locator('.working-indicator').count(), 'nobody answers what hasn’t left').toBe(0)
   await page.context().setOffline(false)
   const arrived = () => offline.map((text) => posts(service.requests(), text).map(({ status }) => status))
   await expect.poll(arrived).toEqual([[200], [200]])
