@@ -1,4 +1,5 @@
 // npm run storm [-- seed]
+import { runRecordingStorm } from './storm/run-recording-storm.ts'
 import { runStorm } from './storm/run-storm.ts'
 
 const seed = Number(process.argv[2] ?? Math.floor(Math.random() * 1e9))
@@ -6,4 +7,7 @@ if (!Number.isInteger(seed)) throw new Error('A seed is a whole number.')
 console.log(`Seed ${seed}`)
 const { lost, doubled, disordered, ...figures } = await runStorm(seed)
 console.log({ ...figures, lost, doubled, disordered })
-if ([lost, doubled, disordered].some(({ length }) => length > 0)) process.exitCode = 1
+const recordings = await runRecordingStorm(seed)
+console.log(recordings)
+const faults = [lost, doubled, disordered, recordings.lost, recordings.doubled, recordings.unwanted]
+if (faults.some(({ length }) => length > 0)) process.exitCode = 1

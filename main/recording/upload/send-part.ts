@@ -6,14 +6,16 @@ import { pipeline } from 'node:stream/promises'
 export type FilePart = { file: string; start: number; length: number }
 export type SignedAddress = { url: string; headers?: Record<string, string> }
 
-/** A line that carries nothing for so long is dead. However long a part takes over a slow one, it goes on. */
-const longestSilence = 120_000
-
 /**
  * Sends a piece of a file as it is read from disk, with no headers but those given, and answers the status. `fetch`
- * would lose an answer that comes before it has sent everything, and hold the whole piece in memory.
+ * would lose an answer that comes before it has sent everything, and hold the whole piece in memory. However long it
+ * takes over a slow line, it goes on; one that carries nothing for `longestSilence` milliseconds is dead.
  */
-export async function sendPart({ file, start, length }: FilePart, { url, headers }: SignedAddress) {
+export async function sendPart(
+  { file, start, length }: FilePart,
+  { url, headers }: SignedAddress,
+  longestSilence: number,
+) {
   const { promise, resolve, reject } = Promise.withResolvers<number>()
   const { request } = url.startsWith('https:') ? https : http
   const sending = request(

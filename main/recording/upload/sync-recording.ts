@@ -10,9 +10,13 @@ import { type SignedAddress, sendPart } from './send-part.ts'
 
 /** In bytes. */
 const partSize = 8 * 1024 * 1024
-const patience = 60_000
-/** The service puts the parts together meanwhile. */
-const finalPatience = 150_000
+/** In milliseconds. */
+const timeLimits = {
+  answer: 60_000,
+  /** The service puts the parts together meanwhile. */
+  finalAnswer: 150_000,
+  silence: 120_000,
+}
 
 const refused = new Set(['failed', 'uncertain', 'canceled'])
 
@@ -22,6 +26,7 @@ export type SyncOptions = {
   request?: typeof fetch
   prepare?: typeof prepareRecording
   send?: typeof sendPart
+  limits?: typeof timeLimits
 }
 
 /**
@@ -34,6 +39,7 @@ export function createSyncRecording({
   request = fetch,
   prepare = prepareRecording,
   send = sendPart,
+  limits = timeLimits,
 }: SyncOptions): SyncRecording {
   return async function syncRecording(directory, { id, title }, { apiUrl, credentials }) {
     const path = (name: string) => join(directory, name)
@@ -50,7 +56,7 @@ export function createSyncRecording({
           method,
           headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
           body: body === undefined ? undefined : JSON.stringify(body),
-          signal: AbortSignal.timeout(address.endsWith('/finalize') ? finalPatience : patience),
+          signal: AbortSignal.timeout(address.endsWith('/finalize') ? limits.finalAnswer : limits.answer),
         }).catch(interrupted)
       }
       let answer = await attempt(false)
@@ -84,7 +90,9 @@ export function createSyncRecording({
           const address = await ask(`/recordings/${id}/upload`, 'POST', { track, part })
           const start = part * partSize
           const length = Math.min(partSize, size - start)
-          const status = await send({ file, start, length }, address as SignedAddress).catch(interrupted)
+          const status = await send({ file, start, length }, address as SignedAddress, limits.silence).catch(
+            interrupted,
+          )
           // 412: it is stored already.
           if (status !== 412 && (status < 200 || status > 299)) interrupted(status)
           arrived[key] = true
