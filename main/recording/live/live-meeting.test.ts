@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { liveRecordOf } from '#local/service/live-meetings/live-record.ts'
 import type { LiveMeeting } from './live-meeting.ts'
 import { playLiveMeetings, recording, startLive } from './played-live-meeting.test-support.ts'
 
@@ -167,4 +168,49 @@ test('a journal with a hole ends the transcript for good', async () => {
   )
   recovery.startRecording(recording)
   expect(recovery.state.status).toBe('failed')
+})
+
+test('a lost connection is tried again less and less often, and quickly after the next one', async () => {
+  const { meeting, play, line } = await startLive()
+  const waits = () => line.attempts.slice(1).map((at, n) => at - (line.attempts[n] ?? 0))
+  line.isDown = true
+  line.cut()
+  await play(95, meeting)
+  expect(waits().slice(1)).toEqual([1_000, 2_000, 4_000, 8_000, 16_000, 30_000, 30_000])
+  line.isDown = false
+  await play(30, meeting)
+  expect(meeting.state.status).toBe('live')
+  line.attempts = [0]
+  line.cut()
+  await play(1, meeting)
+  expect(line.attempts).toHaveLength(2)
+})
+
+test.for([
+  { relay_url: 'wss://relay.example/v1/live', status: 'live' },
+  { relay_url: 'ws://relay.example/v1/live', status: 'retrying' },
+  { relay_url: 'ws://localhost/v1/live', status: 'retrying' },
+  { relay_url: '', status: 'live' },
+])('a relay at "$relay_url" leaves the meeting $status', async ({ relay_url, status }) => {
+  const { create, service, play, account, id } = await playLiveMeetings()
+  liveRecordOf(account, id)
+  const answer = { bot_id: account.bots[0]?.id, bot_name: 'Penny', relay_url }
+  service.next('POST /recordings/:id/live', { body: answer })
+  const meeting = create()
+  meeting.startRecording(recording)
+  await play(0.5)
+  expect(meeting.state).toMatchObject({ status, botName: 'Penny' })
+})
+
+test('an account without live meetings is told so, and keeps recording', async () => {
+  const { create, service, play } = await playLiveMeetings()
+  service.next('GET /recordings/live-capability', { body: {} })
+  const meeting = create()
+  meeting.startRecording(recording)
+  await play(60, meeting)
+  expect(meeting.state.status).toBe('unavailable')
+  await expect(meeting.question('Hello?', crypto.randomUUID())).rejects.toThrow(
+    'Your recording is still being saved.',
+  )
+  await meeting.finish()
 })

@@ -75,6 +75,8 @@ export async function playLiveMeetings() {
     isDown: false,
     /** What the relay says stays on its way. */
     isHeldUp: false,
+    /** When connections were begun. */
+    attempts: [] as number[],
     said: [] as string[],
     cut() {},
     hear(_text: string) {},
@@ -87,6 +89,7 @@ export async function playLiveMeetings() {
   }
   const relay = createRelay({ accountOf: (token) => (token === access_token ? account : undefined) })
   const openSocket: OpenRelaySocket = (_url, { opened, message, closed }) => {
+    line.attempts.push(clock.now())
     let isOpen = true
     const leave = () => {
       if (!isOpen) return
