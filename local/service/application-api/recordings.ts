@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { ServiceContext } from '../context.ts'
+import { findLiveRecord } from '../live-meetings/live-record.ts'
 import { isWhole, mediaOf, signedMediaPath } from '../recording-media.ts'
 import type { Account } from '../world.ts'
 import { meetingsOf } from './meeting-records.ts'
@@ -31,6 +32,8 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
     for (const [status, seconds] of steps) {
       const meeting = meetingsOf(account).find((known) => known.id === id)
       if (!meeting || closing.aborted) return
+      // Nothing here can hear the file; what was said is known from the live transcription.
+      if (status === 'ready') meeting.utterances ??= findLiveRecord(account, id)?.utterances
       meeting.status = status
       world.announce(account.user.id, { type: 'recordings', entity: id })
       world.announce(account.user.id, { type: 'meetings', entity: id })
