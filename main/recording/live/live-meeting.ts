@@ -3,6 +3,7 @@ import { statusOf } from '#common/answer-error.ts'
 import { backoff } from '#common/backoff.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Clock } from '../../clock.ts'
+import { t } from '../../texts.ts'
 import type {
   LiveMeetingOptions,
   LiveRecording,
@@ -122,10 +123,12 @@ export class LiveMeeting implements RecordedMeeting {
       if (this.#isOver()) return
       this.#disconnect()
       const delay = backoff(attempts)
-      const seconds = delay === 1_000 ? '1 second' : `${delay / 1_000} seconds`
       this.#show({
         status: 'retrying',
-        error: `Live Q&A could not connect. Retrying in ${seconds}. Your recording is still being saved.`,
+        error: t(
+          'Live Q&A could not connect. Retrying in {{count}} seconds. Your recording is still being saved.',
+          { count: delay / 1_000 },
+        ),
       })
       this.#stopRetry = this.#tools.clock.after(delay, () => void this.#attempt(recording, attempts + 1))
     }
@@ -225,8 +228,7 @@ export class LiveMeeting implements RecordedMeeting {
   #tellDelay(seconds: number) {
     if (this.state.status !== 'live') return
     const minutes = Math.round(seconds / 60)
-    const error =
-      minutes > 0 ? `The live transcript is ${minutes === 1 ? '1 minute' : `${minutes} minutes`} behind.` : ''
+    const error = minutes > 0 ? t('The live transcript is {{count}} minutes behind.', { count: minutes }) : ''
     if (error !== this.state.error) this.#show({ error })
   }
 
