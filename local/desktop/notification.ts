@@ -29,6 +29,11 @@ export class Notification extends EventEmitter implements MembersOf<Electron.Not
     if (notifications.delete(this)) this.emit('close', createEvent())
   }
 
+  /** Nobody looked: Windows moves the notice into its list. */
+  timeOut() {
+    this.emit('close', createEvent({ reason: 'timedOut' }))
+  }
+
   /** A person chooses the notice, or one of its buttons. */
   choose(action?: number) {
     notifications.delete(this)

@@ -56,6 +56,7 @@ test('nobody is told of another’s messages, nor opens them after a change of a
   expect(shown()).toEqual([])
   await notify()
   const [old] = notifications
+  old?.timeOut()
   await look({ owner: 'ben' })
   expect(shown()).toEqual([])
   old?.choose()

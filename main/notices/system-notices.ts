@@ -1,6 +1,9 @@
 import type { Notification, NotificationConstructorOptions } from 'electron'
 import type { Electron } from '../program.ts'
 
+/** More than any system lists. */
+const mostKept = 100
+
 /** The notices of one kind that the system shows for the app. */
 export function createSystemNotices({ Notification }: Pick<Electron, 'Notification'>) {
   /** Kept until they go: a notice that nobody holds any more loses its clicks. */
@@ -23,12 +26,15 @@ export function createSystemNotices({ Notification }: Pick<Electron, 'Notificati
       notice.on('action', ({ actionIndex }) => {
         if (actionIndex === 0) follow()
       })
-      notice.on('close', forget)
+      // Windows only moves it into its list of notices, where it can still be clicked.
+      notice.on('close', ({ reason }) => reason === 'timedOut' || forget())
       notice.on('failed', (_event, error) => {
         forget()
         failed?.(error)
       })
       shown.add(notice)
+      const [oldest] = shown
+      if (oldest && shown.size > mostKept) shown.delete(oldest)
       notice.show()
     },
     closeAll() {
