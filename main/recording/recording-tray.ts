@@ -150,7 +150,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     overlay.destroy,
     () => notifications.clear(),
     // A source that was chosen, but never recorded.
-    engine.audioOnly,
+    () => engine.audioOnly(),
   ]
   const quit = holdQuit({
     app,

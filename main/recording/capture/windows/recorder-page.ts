@@ -121,6 +121,8 @@ export async function openRecorderPage(options: RecorderPageOptions) {
     const id = randomUUID()
     const answer = Promise.withResolvers<unknown>()
     waiting.set(id, answer)
+    // The page may close while it still takes the command, when nobody waits for the answer yet.
+    answer.promise.catch(() => {})
     const endWait = clock.after(answerTime, () =>
       answer.reject(new Error(t('Recording operation timed out'))),
     )
