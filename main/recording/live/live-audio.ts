@@ -124,7 +124,8 @@ export function createLiveAudio({ directory, clock, createDetector, onFailure }:
       const now = clock.now()
       if (!late && lastSound !== undefined && now - lastSound > longestGap)
         late = { since: lastSound, sound: [], stop: clock.after(catchUpTime, settle) }
-      lastSound = now
+      // Some sound still comes after a pause began, and some before its end is told.
+      lastSound = isPaused ? undefined : now
       if (late) late.sound.push({ pcm, sources: single })
       else attempt(() => keep(pcm, single))
     },

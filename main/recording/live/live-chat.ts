@@ -6,6 +6,8 @@ import type { Api } from './meeting-requests.ts'
 
 /** Changes come in bursts: one look shows them all. */
 const refreshDelay = 250
+/** While the bot works, its answer is looked for also without news of it: they may be cut off. */
+const workingDelay = 10_000
 
 type Options = {
   /** The recording's. */
@@ -27,9 +29,11 @@ export function createLiveChat({ id, api, clock, state, show, followRun }: Optio
   let lastAccepted = 0
   let isServiceWorking = false
   let hasQuestions = false
+  let isStopped = false
   let refreshing: Promise<void> | undefined
   let isRefreshWanted = false
   let stopDelay: (() => void) | undefined
+  let stopLooking = () => {}
 
   const waiting = () => [...pending.values()].map(({ message }) => message)
 
@@ -63,6 +67,8 @@ export function createLiveChat({ id, api, clock, state, show, followRun }: Optio
         show({ working: isServiceWorking || pending.size > 0 })
       }
       refreshing = undefined
+      stopLooking()
+      if (state.working && !isStopped) stopLooking = clock.after(workingDelay, () => void refresh())
     })()
     await refreshing
   }
@@ -106,6 +112,10 @@ export function createLiveChat({ id, api, clock, state, show, followRun }: Optio
         void refresh()
       })
     },
-    stop: () => stopDelay?.(),
+    stop() {
+      isStopped = true
+      stopDelay?.()
+      stopLooking()
+    },
   }
 }

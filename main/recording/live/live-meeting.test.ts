@@ -75,6 +75,15 @@ const scenarios: Record<string, Scenario> = {
     await play(21, meeting)
     meeting.setPaused(true)
   },
+  async 'a pause of which the last and the first sound tell too late'({ meeting, play }) {
+    await play(20, meeting)
+    meeting.setPaused(true)
+    await play(0.2, meeting)
+    await play(15)
+    await play(0.2, meeting)
+    meeting.setPaused(false)
+    await play(21, meeting)
+  },
   async 'a computer that sleeps for 12 seconds'({ meeting, play, sleep }) {
     await play(21, meeting)
     sleep(12)

@@ -57,6 +57,20 @@ test('a question whose answer got lost stays, and is only asked once', async () 
   expect(saved).toHaveLength(1)
 })
 
+test('an answer is found also without news of it', async () => {
+  const { meeting, play, line, service } = await startLive()
+  await play(3, meeting)
+  line.hasNoNews = true
+  // The bot is still at work when the chat is first read.
+  const running = { messages: [], runs: [{ id: crypto.randomUUID(), status: 'running' }] }
+  service.next('GET /recordings/:id/live-chat', { body: running })
+  await meeting.question('Who writes to them?', crypto.randomUUID())
+  await play(1, meeting)
+  expect(meeting.state).toMatchObject({ working: true, replies: [] })
+  await play(11, meeting)
+  expect(meeting.state).toMatchObject({ working: false, replies: [{ role: 'assistant' }] })
+})
+
 test('files are uploaded once each, and only asked about when they have arrived', async () => {
   const { meeting, play, service } = await startLive()
   await play(3, meeting)

@@ -75,6 +75,8 @@ export async function playLiveMeetings() {
     isDown: false,
     /** What the relay says stays on its way. */
     isHeldUp: false,
+    /** The service's news don't arrive. */
+    hasNoNews: false,
     /** When connections were begun. */
     attempts: [] as number[],
     said: [] as string[],
@@ -121,6 +123,7 @@ export async function playLiveMeetings() {
 
   const openFeed: OpenLiveFeed = ({ events }) => {
     const stop = service.world.onAnnounce(({ event_type, entity_id }) => {
+      if (line.hasNoNews) return
       if (event_type === 'messages' || event_type === 'runs') events.chatChanged()
       else if (entity_id === id) events.recordingChanged()
     })
