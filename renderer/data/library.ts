@@ -42,7 +42,7 @@ export const library = {
   },
 }
 
-function loadSection<Row>(api: Api, path: string) {
+function loadSection<Row extends { id: string }>(api: Api, path: string) {
   return loadPages<Row>(
     api,
     (offset) => (offset ? `${path}?offset=${offset}` : path),
@@ -51,12 +51,14 @@ function loadSection<Row>(api: Api, path: string) {
 }
 
 /** Reads page after page, up to the first that isn't full. `notAList` tells the user of an answer without rows. */
-async function loadPages<Row>(api: Api, pathAt: (offset: number) => string, notAList: string) {
-  const rows: Row[] = []
-  for (;;) {
-    const page = await api<Row[]>(pathAt(rows.length))
+async function loadPages<Row extends { id: string }>(api: Api, pathAt: (offset: number) => string, notAList: string) {
+  // A row that arrives meanwhile moves the others: the last of one page then comes again on the next.
+  const rows = new Map<string, Row>()
+  for (let offset = 0; ; ) {
+    const page = await api<Row[]>(pathAt(offset))
     if (!Array.isArray(page)) throw new Error(notAList)
-    rows.push(...page)
-    if (page.length < pageSize) return rows
+    for (const row of page) if (!rows.has(row.id)) rows.set(row.id, row)
+    offset += page.length
+    if (page.length < pageSize) return [...rows.values()]
   }
 }

@@ -1,6 +1,6 @@
-import type { MeetingPlatform } from '#bridge/contract.ts'
+export type LinkedPlatform = 'google_meet' | 'teams' | 'zoom'
 
-const hosts: Record<string, MeetingPlatform> = {
+const hosts: Record<string, LinkedPlatform> = {
   'meet.google.com': 'google_meet',
   'teams.microsoft.com': 'teams',
   'teams.live.com': 'teams',
@@ -8,7 +8,7 @@ const hosts: Record<string, MeetingPlatform> = {
 }
 
 /** Whose meeting a link leads to. Slack's and WhatsApp's calls have no links. */
-export function urlPlatform(link: string | undefined) {
+export function urlPlatform(link: string | undefined): LinkedPlatform | undefined {
   const host = link && URL.parse(link)?.hostname
   if (!host) return undefined
   return /(^|\.)zoom\.(us|com)$/.test(host) ? 'zoom' : Object.hasOwn(hosts, host) ? hosts[host] : undefined
