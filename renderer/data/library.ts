@@ -51,7 +51,11 @@ function loadSection<Row extends { id: string }>(api: Api, path: string) {
 }
 
 /** Reads page after page, up to the first that isn't full. `notAList` tells the user of an answer without rows. */
-async function loadPages<Row extends { id: string }>(api: Api, pathAt: (offset: number) => string, notAList: string) {
+async function loadPages<Row extends { id: string }>(
+  api: Api,
+  pathAt: (offset: number) => string,
+  notAList: string,
+) {
   // A row that arrives meanwhile moves the others: the last of one page then comes again on the next.
   const rows = new Map<string, Row>()
   for (let offset = 0; ; ) {
