@@ -1,7 +1,7 @@
 import { t } from '#renderer/data/texts.ts'
 
-/** A browser that forbids sound never answers at all. */
-const longestStart = 1_000
+/** A browser that forbids sound never answers at all; a busy computer may take seconds to start it. */
+const longestStart = 5_000
 
 /** The two notes that call the user. Browsers allow them only once the user has touched the page. */
 export function createNoticeSound() {
