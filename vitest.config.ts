@@ -43,10 +43,14 @@ const pageLibraries = [
   'zustand/vanilla',
 ]
 
-/** Only a test that fails waits this long; a computer with much else to do slows all of them down. */
-const patience = 60_000
-/** How long a test waits for what the program is about to do. */
-const shortPatience = 20_000
+/** Only a test that fails waits this long; a computer with much else to do slows all of them down, some tenfold. */
+const patience = 180_000
+const patient = {
+  testTimeout: patience,
+  hookTimeout: patience,
+  // For what the program is about to do.
+  expect: { poll: { timeout: 60_000 } },
+}
 
 /** Page code is tested in a real browser, everything else in Node. `e2e/` holds the whole-program runs. */
 export default defineConfig({
@@ -58,9 +62,7 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{common,bridge,main,local,scripts}/**/*.test.ts'],
-          // Some start a browser, beside all the page tests.
-          testTimeout: patience,
-          expect: { poll: { timeout: shortPatience } },
+          ...patient,
         },
       },
       {
@@ -71,12 +73,12 @@ export default defineConfig({
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
           setupFiles: 'renderer/fresh-storage.test-support.ts',
-          testTimeout: patience,
-          expect: { poll: { timeout: shortPatience } },
+          ...patient,
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: patience,
             provider: playwright({
               launchOptions: {
                 executablePath: findProgram('chromium'),
@@ -97,8 +99,7 @@ export default defineConfig({
           globalSetup: 'e2e/build-app.ts',
           // Each runs a service, a browser and perhaps the desktop app.
           maxWorkers: '50%',
-          testTimeout: 3 * patience,
-          expect: { poll: { timeout: shortPatience } },
+          ...patient,
         },
       },
     ],

@@ -10,7 +10,8 @@ import { listen } from '#scripts/listen.ts'
 import { servePage } from '#scripts/serve-page.ts'
 
 const builtPage = fileURLToPath(new URL('../out/renderer', import.meta.url))
-const patience = 30_000
+/** Only a test that fails waits this long. */
+const patience = 120_000
 
 export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true }
 

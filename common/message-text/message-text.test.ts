@@ -93,8 +93,9 @@ describe('plain-text preview', () => {
   ])('%s', (content, preview) => expect(plainTextPreview(content)).toBe(preview))
 
   test.each(['[', '![', '<', '[a](', '[]'])('long runs of "%s" take no time', (piece) => {
-    const start = performance.now()
+    // Its own time: a busy computer may need much more.
+    const start = process.threadCpuUsage()
     plainTextPreview(piece.repeat(200_000))
-    expect(performance.now() - start).toBeLessThan(500)
+    expect(process.threadCpuUsage(start).user).toBeLessThan(500_000)
   })
 })

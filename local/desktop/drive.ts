@@ -76,7 +76,7 @@ export async function launchDesktop({ env, args = [], ...options }: LaunchOption
 export async function until<Found>(
   what: string,
   find: () => Promise<Found | undefined | false>,
-  limit = 60_000,
+  limit = 120_000,
 ) {
   for (const end = Date.now() + limit; Date.now() < end; await wait(20)) {
     const found = await find()

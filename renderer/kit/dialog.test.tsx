@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { preferReducedMotion, showPhone, touch } from '#renderer/phone.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import '#renderer/styles/layers.css'
 import { Dialog } from './dialog.tsx'
 
@@ -180,11 +181,14 @@ describe('dragged by a finger on the phone', () => {
     await touch.move(below(travel))
     expect(offset()).toBe(`${travel}px`)
     clock.mockReturnValue(5000 + elapsed)
+    stopTimers()
     await touch.lift()
     clock.mockRestore()
-    expect(dialog().dataset.swipe).toBe('settling')
+    await expect.poll(() => dialog().dataset.swipe).toBe('settling')
     expect(onSwipeClose).not.toHaveBeenCalled()
-    await expect.poll(() => dialog().dataset.swipe).toBeUndefined()
+    vi.runAllTimers()
+    vi.useRealTimers()
+    expect(dialog().dataset.swipe).toBeUndefined()
     expect(onSwipeClose).toHaveBeenCalledTimes(closed)
     expect(offset()).toBe('')
   })
@@ -230,9 +234,13 @@ describe('dragged by a finger on the phone', () => {
         <Sheet />
       </>,
     )
+    stopTimers()
     await touch.drag(start, below(300))
     await touch.lift()
-    await expect.poll(() => onSwipeClose.mock.calls.length, { timeout: 100 }).toBe(1)
+    await expect.poll(() => document.querySelector('[data-swipe="settling"]')).not.toBeNull()
+    vi.advanceTimersByTime(0)
+    vi.useRealTimers()
+    expect(onSwipeClose).toHaveBeenCalledOnce()
     expect(onClose).not.toHaveBeenCalled()
   })
 })

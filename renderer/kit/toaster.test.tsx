@@ -18,7 +18,7 @@ afterEach(() => {
 test('a toast follows the theme, with its action in inverted colours', async () => {
   await page.viewport(1280, 840)
   const retry = vi.fn()
-  mount(<Toaster />)
+  mount(<Toaster duration={600_000} />)
   toast.error('Not saved', { action: { label: 'Retry', onClick: retry } })
   await expect.element(shown('Not saved')).toHaveAttribute('data-mounted', 'true')
   const action = page.getByText('Retry')
@@ -37,8 +37,8 @@ test('a toast follows the theme, with its action in inverted colours', async () 
 test('a host with an id shows its own toasts only', async () => {
   mount(
     <>
-      <Toaster />
-      <Toaster id="browser" offset={{ top: 4 }} />
+      <Toaster duration={600_000} />
+      <Toaster duration={600_000} id="browser" offset={{ top: 4 }} />
     </>,
   )
   toast('For everyone')
@@ -51,18 +51,28 @@ test('a host with an id shows its own toasts only', async () => {
 
 test('a finger sends a toast away upwards, not downwards', async () => {
   await showPhone()
-  mount(<Toaster />)
+  mount(<Toaster duration={600_000} />)
   toast('Swipe me')
   await expect.element(shown('Swipe me')).toHaveAttribute('data-mounted', 'true')
   const place = () => shown('Swipe me').element().getBoundingClientRect()
   await expect.poll(() => Math.round(place().top)).toBe(56)
   expect([place().left, innerWidth - place().right]).toEqual([16, 16])
-  await touch.drag([195, 75], [195, 175])
-  await touch.lift()
+  /** A toast follows the finger only once it has been drawn knowing which way that goes. */
+  async function draw(travel: number) {
+    const { style } = shown('Swipe me').element() as HTMLElement
+    await touch.press([195, 85])
+    await expect
+      .poll(async () => {
+        for (const part of [0.5, 1]) await touch.move([195, 85 + part * travel])
+        return Number.parseFloat(style.getPropertyValue('--swipe-amount-y')) || 0
+      })
+      .not.toBe(0)
+    await touch.lift()
+  }
+  await draw(100)
   await expect.element(shown('Swipe me')).toHaveAttribute('data-removed', 'false')
   await expect.poll(() => Math.round(place().top)).toBe(56)
-  await touch.drag([195, 85], [195, 5])
-  await touch.lift()
+  await draw(-80)
   await expect.element(shown('Swipe me')).not.toBeInTheDocument()
 })
 

@@ -105,10 +105,11 @@ test('a markdown file is edited where it is read; each save names the text that 
         ...(body as { content: string; expected_content: string }),
         status,
       }))
-  await expect.poll(saves).toHaveLength(1)
+  const saved = async () => (await saves()).at(-1)?.content
+  await expect.poll(saved).toContain('First.')
   await userEvent.keyboard(' Second.')
-  await expect.poll(saves).toHaveLength(2)
-  const [first, second] = await saves()
+  await expect.poll(saved).toContain('First. Second.')
+  const [first, second] = (await saves()).slice(-2)
   expect(second).toMatchObject({ status: 200, expected_content: first?.content })
   expect(second?.content).toContain('First. Second.')
 })

@@ -20,6 +20,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   onResult.mockClear()
   onBusy.mockClear()
+  recorders.mockClear()
   await page.viewport(1000, 700)
 })
 
@@ -30,8 +31,15 @@ const show = (props: { hasContent?: boolean } = {}) =>
     </VoiceInput>,
   )
 
+const recorders = vi.spyOn(MediaRecorder.prototype, 'start')
+
 /** What holds no sound can't be transcribed. */
-const someSound = () => new Promise((resolve) => setTimeout(resolve, 300))
+async function someSound() {
+  const recorder = recorders.mock.contexts.at(-1) as MediaRecorder
+  for (let pieces = 0; pieces < 3; pieces += 1) {
+    await new Promise((resolve) => recorder.addEventListener('dataavailable', resolve, { once: true }))
+  }
+}
 
 /** Every microphone that is opened from now on. */
 function watchMicrophones() {
@@ -75,6 +83,7 @@ test('Escape gives everything up, at any moment', async () => {
 
   await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
   await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
   await someSound()
   await button('Transcribe and send').click()
   await expect.element(button('Sending voice message')).toBeDisabled()
@@ -130,12 +139,10 @@ test.each([
   ],
 ])('a microphone that is %s ends the recording', async (_, text, happen) => {
   const { states } = watchMicrophones()
-  const recorders = vi.spyOn(MediaRecorder.prototype, 'start')
-  onTestFinished(() => recorders.mockRestore())
   show()
   await button('Start voice input').click()
   await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
-  happen(recorders.mock.contexts[0] as MediaRecorder)
+  happen(recorders.mock.contexts.at(-1) as MediaRecorder)
   await expect.element(page.getByRole('alert')).toHaveTextContent(text)
   expect(states()).toEqual(['ended'])
   expect(onResult).not.toHaveBeenCalled()

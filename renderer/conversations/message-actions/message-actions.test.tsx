@@ -8,6 +8,7 @@ import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import { mount } from '../../mount.test-support.ts'
 import { showPhone, touch } from '../../phone.test-support.ts'
 import { signInPage } from '../../signed-in-page.test-support.ts'
+import { stopTimers } from '../../stop-timers.test-support.ts'
 import type { MessageActionsProps } from './message-actions.tsx'
 
 let service: Awaited<ReturnType<typeof signInPage>>['service']
@@ -109,9 +110,11 @@ test('a right click opens reactions and commands inside the window; any emoji ca
   const menu = page.getByRole('dialog', { name: 'Message options' })
   await expect.element(menu).toBeVisible()
   expect(menu.element().getBoundingClientRect().right).toBe(innerWidth - 8)
+  stopTimers()
   await userEvent.click(button('Copy'))
   expect(writeText).toHaveBeenCalledExactlyOnceWith(saved.content)
   await expect.element(button('Copied')).toBeInTheDocument()
+  vi.useRealTimers()
 
   await userEvent.click(bubble, { button: 'right' })
   await userEvent.click(button('More emoji'))
@@ -125,8 +128,10 @@ test('on a phone a held message stands out with its menu until the page behind i
   await showPhone()
   const { bubble, onReply } = showMessage()
   const { left, top } = bubble.getBoundingClientRect()
+  stopTimers()
   await touch.drag([left + 100, top + 40], [left + 100, top + 51])
-  await new Promise((resolve) => setTimeout(resolve, 450))
+  vi.advanceTimersByTime(450)
+  vi.useRealTimers()
   await touch.lift()
   const menu = page.getByRole('dialog', { name: 'Message options' })
   await expect.element(menu).not.toBeInTheDocument()

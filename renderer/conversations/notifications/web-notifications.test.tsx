@@ -5,6 +5,7 @@ import type { MeetingNotificationItem } from '#common/records/meeting-notificati
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import type { WebNotice } from './web-notification-state.ts'
 
 const signedIn = await signInPage({ account: 'lively', botPace: 0 })
@@ -72,7 +73,18 @@ it('calls nobody to what another tab shows, or to what was opened since', async 
   back.chime.mockClear()
   front.setBot('bot')
   const [read, unread] = [notice('bot'), notice('other')]
-  await back.receive(read)
+  // However long the other tab takes to say what it shows.
+  stopTimers()
+  const answered = new Promise((resolve) => {
+    const listener = new BroadcastChannel('korvel:web-notifications:two')
+    onTestFinished(() => listener.close())
+    listener.onmessage = ({ data }) => data.type === 'view' && resolve(undefined)
+  })
+  const received = back.receive(read)
+  await answered
+  vi.runOnlyPendingTimers()
+  vi.useRealTimers()
+  await received
   expect(back.chime).not.toHaveBeenCalled()
   await back.receive(unread)
   const pending = ({ key }: WebNotice) => front.state().receipts[key]?.pending

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import type { Bot } from '#common/records/bot.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 
 const { service } = await signInPage({ account: 'lively' })
 const { account } = await import('#renderer/data/account.ts')
@@ -42,11 +43,14 @@ test('lists every bot and place at first, and goes round them by key', async () 
 })
 
 test('asks once when the typing pauses, and puts what the service found between bots and places', async () => {
-  mount(<Search />)
+  const { render } = mount(<Search />)
   // However slowly the computer types.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  stopTimers()
   await userEvent.fill(field, '  Launch')
   await userEvent.type(field, ' PLAN ')
+  await expect.element(field).toHaveValue('  Launch PLAN ')
+  // React runs the effects of the typing before it renders again.
+  render(<Search />)
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
   await expect.element(page.getByText('Meeting notes')).toBeVisible()
