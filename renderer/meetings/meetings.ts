@@ -5,6 +5,7 @@ import type { Section } from '#renderer/app/place.ts'
 import { watch } from '#renderer/app/watch.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { followService } from './follow-service.ts'
+import { createDirectory } from './people/directory.ts'
 
 export type MeetingsState = {
   /** The phone's search in the meetings or actions. */
@@ -37,7 +38,15 @@ export function createMeetings(app: App) {
     set({ content: { section: app.get().section, available } })
   }
 
-  return { app, store, get: store.getState, set, closeSearch, setContent }
+  return {
+    app,
+    store,
+    get: store.getState,
+    set,
+    closeSearch,
+    setContent,
+    directory: createDirectory(app),
+  }
 }
 
 export type Meetings = ReturnType<typeof createMeetings>

@@ -1,7 +1,8 @@
 import { Pen } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { type Account, account } from '#renderer/data/account.ts'
-import { type Session, supabase } from '#renderer/data/client.ts'
+import { account } from '#renderer/data/account.ts'
+import { saveAccountName } from '#renderer/data/account-name.ts'
+import type { Session } from '#renderer/data/client.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import './account-name.css'
 
@@ -66,7 +67,11 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
     }
     setSaving(true)
     setError('')
-    const saved = await saveName(name, owner)
+    // The user reads the same sentence whatever went wrong.
+    const saved = await saveAccountName(name, owner).then(
+      () => true,
+      () => false,
+    )
     setSaving(false)
     if (saved) {
       close()
@@ -138,16 +143,4 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
       )}
     </div>
   )
-}
-
-async function saveName(display_name: string, { signal }: Account) {
-  try {
-    // The name that was typed last may be saved when its owner has left.
-    signal.throwIfAborted()
-    const { error } = await supabase().auth.updateUser({ data: { display_name } })
-    return !error
-  } catch {
-    // The user reads the same sentence whatever went wrong.
-    return false
-  }
 }

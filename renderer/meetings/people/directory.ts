@@ -1,0 +1,120 @@
+import type { Person } from '#common/records/person.ts'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { App } from '#renderer/app/app.ts'
+import { saveAccountName } from '#renderer/data/account-name.ts'
+import { ApiRequestError } from '#renderer/data/client.ts'
+import { watchUpdates } from '#renderer/data/events.ts'
+import { library } from '#renderer/data/library.ts'
+import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
+import { t } from '#renderer/data/texts.ts'
+import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+
+export type PersonFields = { name: string; email: string }
+
+const inTime = { timeoutMs: timeLimits.setting }
+
+/** The people whom the user knows. A change made in one picker shows in all of them, and wherever a face stands. */
+export function createDirectory({ account }: App) {
+  const { api } = account
+  const resource = library.people
+  let viewers = 0
+  let stopFollowing: (() => void) | undefined
+
+  /** Shows what the service answered. */
+  function take(person: Person) {
+    updateLibrary(resource, (people) =>
+      people.some(({ id }) => id === person.id)
+        ? people.map((each) => (each.id === person.id ? person : each))
+        : [...people, person],
+    )
+    return person
+  }
+
+  /** What the service has now of someone: a request without an answer may have arrived. */
+  async function readAgain(id: string) {
+    const people = await within(timeLimits.setting, resource.load(), () => {
+      throw lateError()
+    })
+    updateLibrary(resource, () => people)
+    return people.find((person) => person.id === id)
+  }
+
+  async function create(id: string, fields: PersonFields) {
+    const wished = checked(fields)
+    const made = await api<Person>('/people', 'POST', { ...wished, id }, inTime).catch(async (error) => {
+      return (await readAgain(id).catch(() => undefined)) ?? Promise.reject(error)
+    })
+    // An earlier try has arrived after all, before the fields were corrected.
+    return isAs(made, wished) ? take(made) : change(made, fields)
+  }
+
+  /** `known` is the record that the user saw and changed. */
+  async function change(known: Person, fields: PersonFields) {
+    const wished = checked(fields)
+    if (known.is_self) {
+      await saveAccountName(wished.name, account)
+      return take({ ...known, name: wished.name })
+    }
+    const { id, name, email } = known
+    const body = { ...wished, expected: { name, email: email || null } }
+    const changed = await api<Person>(requestPath('people', id), 'PATCH', body, inTime).catch(
+      async (error) => {
+        const stored = await readAgain(id).catch(() => undefined)
+        return stored && isAs(stored, wished) ? stored : Promise.reject(error)
+      },
+    )
+    return take(changed)
+  }
+
+  /** Takes someone off every list at once, and puts them back where they were when the service refuses. */
+  async function remove({ id }: Person) {
+    const putBack = removeLibraryItem(resource, id)
+    try {
+      await api(requestPath('people', id), 'DELETE', undefined, inTime)
+    } catch (error) {
+      const isRefused = error instanceof ApiRequestError && (error.status ?? 500) < 500
+      const stored = isRefused ? undefined : await readAgain(id).catch(() => null)
+      const isGone = !isRefused && (stored === undefined || !!stored?.deleted_at)
+      if (!isGone) {
+        putBack()
+        throw error
+      }
+    }
+    putBack.commit()
+  }
+
+  async function restore({ id }: Person) {
+    return take(await api<Person>(requestPath('people', id), 'PATCH', { restore: true }, inTime))
+  }
+
+  const reload = () => refreshLibrary(resource)
+
+  /** Keeps the list fresh for as long as anybody looks at it. */
+  function follow() {
+    if (viewers === 0) stopFollowing = watchUpdates(reload, changesPeople)
+    viewers += 1
+    return () => {
+      viewers -= 1
+      if (viewers === 0) stopFollowing?.()
+    }
+  }
+
+  return { resource, create, change, remove, restore, reload, follow, isFollowed: () => viewers > 0 }
+}
+
+function changesPeople({ event_type }: ThreadEvent) {
+  return event_type === 'people' || event_type === 'meetings'
+}
+
+/** What is sent of the fields, unless they can't be saved. */
+function checked({ name, email }: PersonFields) {
+  if (!name.trim()) throw new Error(t('Enter a name.'))
+  if (!isEmailOrEmpty(email)) throw new Error(t('Enter a valid email.'))
+  return { name: name.trim(), email: email.trim() || null }
+}
+
+export const isEmailOrEmpty = (email: string) => /^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(email.trim())
+
+const isAs = ({ name, email }: Person, wished: ReturnType<typeof checked>) =>
+  name.trim() === wished.name && (email?.trim() || null) === wished.email
