@@ -86,4 +86,7 @@ test.each([
     expect(marks.length).toBeGreaterThan(15)
     expect(faultsOf(marks, marks[0]?.second ?? 0, marks.at(-1)?.second ?? 0, 0.05)).toEqual(whole)
   }
+
+  await app.quit()
+  expect(await app.waitForExit()).toEqual({ code: 0, output: expect.not.stringContaining('Error') })
 })

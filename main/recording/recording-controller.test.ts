@@ -237,6 +237,23 @@ test('a pending recording is sent again by hand, and beside the next one', async
   expect(controller).toMatchObject({ phase: 'recording', pending: [], retryingId: null })
 })
 
+test('what goes wrong with a user’s recording is not said to the next one', async () => {
+  const { controller, engine, upload } = await pretendRecording()
+  upload.mockRejectedValue(new Error('Upload interrupted'))
+  await controller.start()
+  await controller.stop()
+  await controller.whenSent()
+  expect(controller.error).toBe('Upload interrupted')
+
+  const uploading = hold(engine, 'upload')
+  await controller.start()
+  await controller.stop()
+  await controller.setSession(ben)
+  uploading.resolve()
+  await controller.whenSent()
+  expect(controller.error).toBe('')
+})
+
 test('what went wrong is said until the recording has arrived', async () => {
   const { controller, upload } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))

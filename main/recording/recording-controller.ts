@@ -205,10 +205,7 @@ export class RecordingController {
       if (this.session?.owner === owner) saved(id)
     } catch (error) {
       // What is being captured meanwhile has nothing to do with it.
-      if (this.#capture === 'idle') {
-        this.error = messageOf(error)
-        this.#failure = { id, error: this.error }
-      }
+      if (this.#capture === 'idle') this.#tell(error, { id, owner })
       await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
     }
     this.#outgoing.delete(id)
@@ -273,6 +270,13 @@ export class RecordingController {
     }
   }
 
+  /** Says what went wrong with a recording, unless somebody else is signed in by now. */
+  #tell(error: unknown, { id, owner }: Pick<ActiveRecording, 'id' | 'owner'>) {
+    if (owner !== this.session?.owner) return
+    this.error = messageOf(error)
+    this.#failure = { id, error: this.error }
+  }
+
   /** What went wrong with a recording is over once that has arrived, or is gone. */
   #forgetFailure(id: string) {
     if (this.#failure.id === id && this.#failure.error === this.error) this.error = ''
@@ -304,7 +308,10 @@ export class RecordingController {
     const { engine, changed } = this.#options
     const previous = this.session?.owner
     this.session = session
-    if (session?.owner !== previous) this.pending = []
+    if (session?.owner !== previous) {
+      this.pending = []
+      this.error = ''
+    }
     changed()
     if (session?.owner !== previous) {
       while (this.#operation) await this.#operation
@@ -394,11 +401,10 @@ export class RecordingController {
     try {
       await work()
     } catch (error) {
-      this.error = messageOf(error)
       if (recording) {
-        this.#failure = { id: recording.id, error: this.error }
-        await engine.failed(recording.id, this.error, needsSignIn(error)).catch(() => {})
-      }
+        this.#tell(error, recording)
+        await engine.failed(recording.id, messageOf(error), needsSignIn(error)).catch(() => {})
+      } else this.error = messageOf(error)
     }
     this.#operation = undefined
     if (this.#capture !== 'recording' && this.#capture !== 'paused') this.#capture = 'idle'
