@@ -6,8 +6,9 @@ import { showPhone, touch } from '#renderer/phone.test-support.ts'
 import { useComposerDismissal } from './use-composer-dismissal.ts'
 
 const openMeeting = vi.fn()
+const choose = vi.fn()
 
-/** A list above the composer, each 200 pixels high. */
+/** A list, the composer and an open menu, each 200 pixels high. */
 function Screen() {
   return (
     <div {...useComposerDismissal()}>
@@ -15,12 +16,16 @@ function Screen() {
       <div className="composer-wrap" style={{ height: 200 }}>
         <input />
       </div>
+      <div data-dialog-popover>
+        <button type="button" style={{ width: 300, height: 200 }} onClick={choose} />
+      </div>
     </div>
   )
 }
 
 const onList: [number, number] = [100, 100]
 const onComposer: [number, number] = [100, 300]
+const onMenu: [number, number] = [100, 500]
 const isOpen = () => conversations().get().mobileComposers.library
 const isWriting = () => document.activeElement instanceof HTMLInputElement
 
@@ -58,7 +63,7 @@ test.each([
   expect(isOpen()).toBe(staysOpen)
 })
 
-test('in a chat a tap closes the keyboard, and counts as usual without one', async () => {
+test('in a chat a tap closes the keyboard, and counts as usual without one or in a menu', async () => {
   app().go({ section: 'bots' })
   await touch.press(onList)
   await touch.lift()
@@ -66,6 +71,9 @@ test('in a chat a tap closes the keyboard, and counts as usual without one', asy
 
   document.querySelector('input')?.focus()
   document.documentElement.classList.add('mobile-keyboard-open')
+  await touch.press(onMenu)
+  await touch.lift()
+  await expect.poll(() => choose).toHaveBeenCalledOnce()
   await touch.press(onList)
   await touch.lift()
   document.documentElement.classList.remove('mobile-keyboard-open')

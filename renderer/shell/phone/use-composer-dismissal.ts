@@ -3,8 +3,8 @@ import { flushSync } from 'react-dom'
 import { app } from '#renderer/app/app.ts'
 import { conversations } from '#renderer/conversations/conversations.ts'
 
-/** Taps here belong to the composer and keep it open. */
-const composerParts = '.composer-wrap, .mobile-chat-toggle, .composer-picker, .composer-attachment-menu'
+/** Taps here belong to the composer, or to what lies over the page, and count as usual. */
+const tappable = '.composer-wrap, .mobile-chat-toggle, [data-dialog-popover], [role="dialog"]'
 const isTap = 10
 const isSwipe = 20
 
@@ -65,7 +65,7 @@ export function useComposerDismissal() {
     },
     onTouchEndCapture(event: TouchEvent) {
       const start = gesture.current
-      if (!start || start.moved || start.onComposer || isInside(event.target, composerParts)) return
+      if (!start || start.moved || start.onComposer || isInside(event.target, tappable)) return
       gesture.current = null
       take(event)
     },
@@ -73,7 +73,7 @@ export function useComposerDismissal() {
       if (!document.documentElement.classList.contains('web-app') || !isWatching(event.target)) return
       const moved = gesture.current?.moved
       gesture.current = null
-      if (!moved && !isInside(event.target, composerParts)) take(event)
+      if (!moved && !isInside(event.target, tappable)) take(event)
     },
   }
 }
