@@ -6,7 +6,9 @@ export function findOpeners(): HTMLElement[] {
   const opener = document.activeElement
   if (!(opener instanceof HTMLElement)) return []
   const dialog = opener.closest('[role="dialog"], [role="alertdialog"]')
-  return [opener, ...neighbours(opener), ...((dialog && openersOf.get(dialog)) || [])]
+  // A menu closes when the dialog takes the focus from it; what opened the menu stays.
+  const menuOpeners = document.querySelectorAll<HTMLElement>('[aria-haspopup][aria-expanded="true"]')
+  return [opener, ...neighbours(opener), ...menuOpeners, ...((dialog && openersOf.get(dialog)) || [])]
 }
 
 /** What stands in the next rows of a list, in case the dialog takes the opener's own row away. */
@@ -21,8 +23,9 @@ export function keepOpeners(dialog: Element, openers: HTMLElement[]) {
   openersOf.set(dialog, openers)
 }
 
-/** Gives the focus to the first that is still there. */
+/** Gives the focus to the first that is still there, unless what follows the dialog has taken it already. */
 export function returnFocus(openers: readonly HTMLElement[]) {
+  if (document.activeElement !== document.body) return
   const isThere = (opener: HTMLElement) =>
     opener.isConnected && opener.checkVisibility() && !opener.closest('[inert]')
   openers.find(isThere)?.focus()

@@ -2,18 +2,18 @@ import { type RefObject, useEffect, useEffectEvent } from 'react'
 
 type Places = readonly RefObject<Element | null>[]
 
-/** Tells of presses beside all of these places for as long as `enabled`. */
+/** Tells of presses beside all of these places, or of the focus going there, for as long as `enabled`. */
 export function useOutsidePress(places: Places, onPress: () => void, enabled = true) {
   useOutsideEvents(press, places, onPress, enabled)
 }
 
-/** Tells of whatever parts a floating panel from what it belongs to: a press beside it, scrolling, another window size. */
+/** Tells, besides, of whatever else parts a floating panel from what it belongs to: scrolling, another window size. */
 export function useOutsideChange(places: Places, onChange: () => void) {
   useOutsideEvents(change, places, onChange, true)
 }
 
-const press = ['pointerdown']
-const change = ['pointerdown', 'scroll', 'resize']
+const press = ['pointerdown', 'focusin']
+const change = [...press, 'scroll', 'resize']
 
 function useOutsideEvents(types: string[], places: Places, tell: () => void, enabled: boolean) {
   const judge = useEffectEvent(({ target }: Event) => {

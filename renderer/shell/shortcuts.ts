@@ -14,7 +14,7 @@ export function listenToShortcuts(parts = () => ({ app: app(), conversations: co
     const change = shortcutChange(key, event.shiftKey)
     if (!change) return
     event.preventDefault()
-    parts().app.set(change)
+    parts().app.set({ accountMenu: false, ...change })
   }
 
   function shortcutChange(key: string, shift: boolean) {
