@@ -4,6 +4,7 @@ import { type App, app } from '#renderer/app/app.ts'
 import type { Section } from '#renderer/app/place.ts'
 import { watch } from '#renderer/app/watch.ts'
 import { perAccount } from '#renderer/data/account.ts'
+import { createActionChanges } from './actions/action-changes.ts'
 import { followService } from './follow-service.ts'
 import { createDirectory } from './people/directory.ts'
 
@@ -46,6 +47,7 @@ export function createMeetings(app: App) {
     closeSearch,
     setContent,
     directory: createDirectory(app),
+    actions: createActionChanges(app),
   }
 }
 

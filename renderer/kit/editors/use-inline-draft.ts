@@ -49,7 +49,8 @@ export function useInlineDraft(
     if (optimistic && binding.hasSynced) return
     binding.hasSynced = true
     const { text, base, saving } = entry.state
-    if (text !== base || saving || value === base) return
+    // The service tidies what it stores. Whoever is still writing would lose the blank after their last word.
+    if (text !== base || saving || value.trim() === base.trim()) return
     publish(entry, { text: value, base: value, saved: false, error: '' })
   }, [entry, binding, value, optimistic])
 

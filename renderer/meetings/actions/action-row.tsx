@@ -1,7 +1,14 @@
 import type { ActionItem } from '#common/records/action-item.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { useLocale } from '#renderer/data/texts.ts'
+import type { ComposerReferences } from '../library/library-screen.ts'
+import { DesktopAction } from './desktop-action.tsx'
+import { PhoneAction } from './phone-action.tsx'
 
 export type ActionRowProps = {
   action: ActionItem
+  /** What the composer refers to, where there is one. */
+  references?: ComposerReferences
   /** It stands among its meeting's notes. */
   inMeeting?: boolean
   /** A link led to it. */
@@ -11,6 +18,8 @@ export type ActionRowProps = {
 }
 
 /** Something to be done, from a meeting or written by hand. */
-export function ActionRow({ action }: ActionRowProps) {
-  return <li data-action-id={action.id}>{action.content}</li>
+export function ActionRow(props: ActionRowProps) {
+  useLocale()
+  const isPhone = usePhoneLayout()
+  return isPhone ? <PhoneAction {...props} /> : <DesktopAction {...props} />
 }

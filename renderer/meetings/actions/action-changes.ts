@@ -1,0 +1,222 @@
+import { toast } from 'sonner'
+import { createStore } from 'zustand/vanilla'
+import type { ActionItem } from '#common/records/action-item.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { App } from '#renderer/app/app.ts'
+import { ApiRequestError } from '#renderer/data/client.ts'
+import { chatErrorMessage } from '#renderer/data/error-message.ts'
+import { library } from '#renderer/data/library.ts'
+import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
+import { t } from '#renderer/data/texts.ts'
+import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+
+type Changes = Partial<Omit<ActionItem, 'id'>>
+export type ActionText = 'content' | 'description' | 'due_date'
+export type ActionChoice = Pick<ActionItem, 'completed'> | Pick<ActionItem, 'assignee' | 'assignee_person_id'>
+
+export type NewAction = {
+  /** The same for each try: the service makes one action of them all. */
+  id: string
+  content: string
+  description: string
+  /** Empty for none. */
+  due_date: string
+  assignee_person_id: string | null
+}
+
+const inTime = { timeoutMs: timeLimits.setting }
+const pathOf = (id: string) => requestPath('action-items', id)
+
+/** Every change of an action. It shows at once wherever the action is listed, and is taken back when it fails. */
+export function createActionChanges({ account, fail }: App) {
+  const { api, signal } = account
+  const list = library.actions
+  /** Actions with a choice or their removal under way: these wait, all others don't. */
+  const store = createStore<{ waiting: readonly string[] }>(() => ({ waiting: [] }))
+  /** What the service made of a text that was typed: the next change replaces that. */
+  const kept = new Map<string, { typed: string; stored: string }>()
+
+  async function whileWaiting(id: string, work: () => Promise<void>) {
+    store.setState(({ waiting }) => ({ waiting: [...waiting, id] }))
+    try {
+      await work()
+    } finally {
+      store.setState(({ waiting }) => ({ waiting: waiting.toSpliced(waiting.indexOf(id), 1) }))
+    }
+  }
+
+  function show({ id, meeting_id }: ActionItem, change: (action: ActionItem) => ActionItem) {
+    if (signal.aborted) return
+    const changeIn = (actions: ActionItem[] = []) =>
+      actions.map((action) => (action.id === id ? change(action) : action))
+    updateLibrary(list, changeIn)
+    if (!meeting_id) return
+    updateLibrary(
+      library.meeting(meeting_id),
+      (meeting) => meeting && { ...meeting, action_items: changeIn(meeting.action_items) },
+    )
+  }
+
+  /** What the service has after a failure: a request without an answer may have arrived. */
+  async function readAfter(error: unknown, id: string) {
+    const status = error instanceof ApiRequestError ? error.status : undefined
+    const isFinal = status !== undefined && status < 500 && status !== 409
+    if (isFinal || signal.aborted) throw error
+    const actions = await within(timeLimits.setting, list.load(), () => {
+      throw lateError()
+    }).catch(() => {
+      throw error
+    })
+    return actions.find((action) => action.id === id)
+  }
+
+  /** `save` resolves to the values that the service now has. */
+  async function optimistically(action: ActionItem, changes: Changes, save: () => Promise<Changes>) {
+    show(action, (shown) => ({ ...shown, ...changes }))
+    try {
+      const stored = await save()
+      // A list that was read before the change may have come after it.
+      show(action, (shown) => replace(replace(shown, action, stored), changes, stored))
+    } catch (error) {
+      show(action, (shown) => replace(shown, changes, valuesOf(action, changes)))
+      fail(error)
+      throw error
+    }
+  }
+
+  /** Each text is one draft, in whichever layout it is edited. */
+  const draftKey = ({ id }: ActionItem, field: ActionText) => `${list.key}:${id}:${field}`
+
+  async function storeText(id: string, field: ActionText, text: string, replaced: string): Promise<string> {
+    const key = `${id}:${field}`
+    const known = kept.get(key)
+    const expected = known?.typed === replaced ? known.stored : replaced
+    const body = { [field]: text, expected: { [field]: expected } }
+    try {
+      const answer = await api<Changes | null>(pathOf(id), 'PATCH', body, inTime)
+      const stored = answer?.[field] ?? text
+      kept.set(key, { typed: text, stored })
+      return stored
+    } catch (error) {
+      const newest = await readAfter(error, id)
+      if (!newest) throw error
+      const stored = newest[field] ?? ''
+      if (isSame(stored, text)) {
+        kept.set(key, { typed: text, stored })
+        return stored
+      }
+      // Another try replaces what stands there now.
+      kept.set(key, { typed: replaced, stored })
+      const wasOnlyTidied = isSame(stored, expected) && stored !== expected
+      if (wasOnlyTidied) return storeText(id, field, text, replaced)
+      throw error
+    }
+  }
+
+  /** Saves what was typed in place of `replaced`. */
+  function saveText(action: ActionItem, field: ActionText, text: string, replaced: string) {
+    return optimistically(action, { [field]: text }, async () => ({
+      [field]: await storeText(action.id, field, text, replaced),
+    }))
+  }
+
+  /** Ticks an action, or gives it to somebody. */
+  function choose(action: ActionItem, choice: ActionChoice) {
+    return whileWaiting(action.id, () =>
+      optimistically(action, choice, async () => {
+        try {
+          await api(pathOf(action.id), 'PATCH', choice, inTime)
+          return choice
+        } catch (error) {
+          const newest = await readAfter(error, action.id)
+          // The service has its own way to write the person's name.
+          const { assignee: _, ...wished }: Changes = choice
+          if (newest && holds(newest, wished)) return valuesOf(newest, choice)
+          throw error
+        }
+      }),
+    )
+  }
+
+  function remove(action: ActionItem) {
+    const { id, meeting_id } = action
+    return whileWaiting(id, async () => {
+      const removals = [
+        removeLibraryItem(list, id),
+        ...(meeting_id ? [removeLibraryItem(library.meeting(meeting_id), id)] : []),
+      ]
+      try {
+        await api(pathOf(id), 'DELETE', undefined, inTime).catch(async (error) => {
+          if (await readAfter(error, id)) throw error
+        })
+        for (const removal of removals) removal.commit()
+      } catch (error) {
+        for (const restore of removals) restore()
+        fail(error)
+        throw error
+      }
+    })
+  }
+
+  /** Makes an action, or brings what an earlier try has made up to date. */
+  async function create(wished: NewAction) {
+    const { id, ...fields } = wished
+    let made = await api<ActionItem>('/action-items', 'POST', wished, inTime).catch(async (error) => {
+      return (await readAfter(error, id)) ?? Promise.reject(error)
+    })
+    if (!holds(made, fields)) {
+      const expected = valuesOf(made, fields)
+      const answer = await api<Changes | null>(pathOf(id), 'PATCH', { ...fields, expected }, inTime)
+      made = { ...made, ...fields, ...answer }
+    }
+    if (!signal.aborted) {
+      updateLibrary(list, (actions) => [made, ...actions.filter((action) => action.id !== id)])
+      void refreshLibrary(list)
+    }
+    return made
+  }
+
+  /** Offers another try to whoever has left the form of an action that couldn't be made. */
+  function offerRetry(wished: NewAction, error: unknown) {
+    if (signal.aborted) return
+    toast.error(wished.content, {
+      id: wished.id,
+      description: t(chatErrorMessage(error)),
+      duration: Number.POSITIVE_INFINITY,
+      action: { label: t('Retry'), onClick: () => void createLater(wished) },
+    })
+  }
+
+  /** Makes an action whose form has gone. */
+  const createLater = (wished: NewAction) =>
+    create(wished).then(
+      () => {},
+      (error) => offerRetry(wished, error),
+    )
+
+  return { store, draftKey, saveText, choose, remove, create, createLater, offerRetry }
+}
+
+/** Blanks at the ends don't count, nor does in which way nothing is written. */
+const isSame = (one: unknown, other: unknown) => plain(one) === plain(other)
+const plain = (value: unknown) => (typeof value === 'string' ? value.trim() : (value ?? ''))
+
+const fieldsOf = (changes: Changes) => Object.keys(changes) as (keyof Changes)[]
+
+/** Whether `action` has all these values already. */
+const holds = (action: Changes, values: Changes) =>
+  fieldsOf(values).every((field) => isSame(action[field], values[field]))
+
+/** What `action` has in the fields of `changes`. */
+const valuesOf = (action: Changes, changes: Changes): Changes =>
+  Object.fromEntries(fieldsOf(changes).map((field) => [field, action[field]]))
+
+/** `action` with the new values, except where it no longer has the former ones. */
+const replace = (action: ActionItem, former: Changes, values: Changes): ActionItem => ({
+  ...action,
+  ...Object.fromEntries(
+    fieldsOf(values).flatMap((field) =>
+      Object.is(action[field], former[field]) ? [[field, values[field]]] : [],
+    ),
+  ),
+})

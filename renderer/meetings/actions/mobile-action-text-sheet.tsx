@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { createPortal } from 'react-dom'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { FormSheet } from '#renderer/kit/form-sheet.tsx'
+import './action-form.css'
+
+type SheetProps = {
+  text: string
+  /** Otherwise the text is one that couldn't be saved. */
+  isSaved: boolean
+  onConfirm: (text: string) => void
+  onClose: () => void
+}
+
+/** The phone's place for an action's details. */
+export function MobileActionTextSheet({ text: value, isSaved, onConfirm, onClose }: SheetProps) {
+  useLocale()
+  // The details may change elsewhere while somebody writes here.
+  const [first] = useState({ value, isSaved })
+  const [text, setText] = useState(value)
+  // Within the list it would lie below the phone's bars.
+  return createPortal(
+    <FormSheet
+      title={t('Action details')}
+      className="action-sheet"
+      confirmLabel={t('Save')}
+      onClose={onClose}
+      onConfirm={() => onConfirm(text)}
+      disabled={text === first.value && first.isSaved}
+    >
+      <textarea
+        className="text-input"
+        rows={5}
+        maxLength={4000}
+        aria-label={t('Details')}
+        placeholder={t('Details')}
+        value={text}
+        onChange={({ currentTarget }) => setText(currentTarget.value)}
+      />
+    </FormSheet>,
+    document.body,
+  )
+}
