@@ -76,8 +76,10 @@ test('a bot’s cloud computer is watched, controlled with the click that asked 
   expect(await app.views()).toEqual([])
   expect(await told()).toMatchObject({ closed: 1 })
 
-  service.next('GET /computer/open', { drop: 'request' })
-  expect(await open(viewer)).toBe('Browser disconnected. Please retry.')
+  for (const fault of [{ drop: 'request' }, { status: 403 }] as const) {
+    service.next('GET /computer/open', fault)
+    expect(await open(viewer)).toBe('Browser disconnected. Please retry.')
+  }
   expect(await open(viewer)).toBe('open')
   await expand(true)
   await page.reload()

@@ -86,7 +86,9 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
     const page = await this.page
     this.#isOwnNavigation = true
     try {
-      await page.goto(url, { timeout: 0 })
+      const response = await page.goto(url, { timeout: 0 })
+      if (!this.#isDestroyed)
+        this.emit('did-navigate', createEvent(), url, response?.status() ?? -1, response?.statusText() ?? '')
     } catch (failure) {
       if (this.#isDestroyed) throw failure
       const reason =

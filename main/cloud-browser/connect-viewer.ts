@@ -14,10 +14,15 @@ export function connectViewer(
   const stopWaiting = clock.after(patience, () =>
     reject(new Error(t('Browser connection timed out. Please retry.'))),
   )
+  const refuse = () => reject(new Error(t('Browser disconnected. Please retry.')))
+  // An address that has expired, for one: no title would ever come.
+  contents.on('did-navigate', (_event, _address, status) => {
+    if (status >= 400) refuse()
+  })
   contents.on('page-title-updated', (_event, title) => {
     if (title === 'Bots browser connected') resolve()
     if (title !== 'Bots browser disconnected') return
-    reject(new Error(t('Browser disconnected. Please retry.')))
+    refuse()
     onLost()
   })
   contents.once('destroyed', () => reject(new Error(t('Browser closed'))))
