@@ -1,3 +1,4 @@
+import { startTransition, use, useEffect, useState } from 'react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { mount } from '#renderer/mount.test-support.ts'
@@ -155,4 +156,37 @@ it('lets a message enter once: in its first second, whatever becomes of its id',
   await pass(1)
   render(<Entering messages={[history, { ...own, id: 'saved' }, message('answer', 2)]} />)
   expect(place.textContent).toBe('answer')
+})
+
+type Drawing = { code: Promise<void>; drawn: () => void }
+
+/** What can't be shown before its code is there. */
+function Late({ code, drawn, children }: Drawing & { children: string }) {
+  drawn()
+  use(code)
+  return children
+}
+
+function Arriving({ listen, ...drawing }: Drawing & { listen: (receive: () => void) => void }) {
+  const [messages, setMessages] = useState<ChatMessage[]>([])
+  const isEntering = useMessageEntrance('bot')
+  useEffect(() => listen(() => startTransition(() => setMessages([message('answer', 1)]))), [listen])
+  return messages.map((shown) => (
+    <Late key={shown.id} {...drawing}>
+      {isEntering(shown) ? 'enters' : 'stands'}
+    </Late>
+  ))
+}
+
+it('lets a message enter whose first drawing was given up', async () => {
+  const { promise: code, resolve: arrive } = Promise.withResolvers<void>()
+  const drawn = vi.fn()
+  const listen = vi.fn<(receive: () => void) => void>()
+  const { place } = mount(<Arriving {...{ code, drawn, listen }} />)
+  listen.mock.lastCall?.[0]()
+  await expect.poll(() => drawn).toHaveBeenCalled()
+  await pass(2_000)
+  expect(place.textContent).toBe('')
+  arrive()
+  await expect.poll(() => place.textContent).toBe('enters')
 })

@@ -44,7 +44,8 @@ export function useInlineDraft(
     }
   }, [entry, binding, flushOnUnmount, optimistic])
 
-  useEffect(() => {
+  // Before the field is painted: its draft may be from when it was open last.
+  useLayoutEffect(() => {
     // An optimistic field's owner says itself when a new value counts.
     if (optimistic && binding.hasSynced) return
     binding.hasSynced = true
