@@ -13,6 +13,8 @@ export type ServiceContext = {
   authenticate: (request: Request) => Account
   sessions: Sessions
   emailCodes: EmailCodes
+  /** Calendars whose connection waits for their owner's word, by the state in their page's address. */
+  authorizations: Map<string, { connect: () => void; returnTo: string }>
   /** Shows a line to whoever runs the service. */
   print: (line: string) => void
   /** How long bots take over their steps: 1 (the default) as people see them, 0 none at all. */

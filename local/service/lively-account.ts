@@ -6,7 +6,7 @@ import { peopleOf } from './application-api/meeting-records.ts'
 import { exchangePath } from './application-api/messages.ts'
 import { exchangeLines, makeScenes } from './lively-account/conversations.ts'
 import { createDays, iso } from './lively-account/days.ts'
-import { makeActionItems, makeAgenda, makeMeetings } from './lively-account/meetings.ts'
+import { makeActionItems, makeMeetings } from './lively-account/meetings.ts'
 import { makePeople } from './lively-account/people.ts'
 import { playScenes } from './lively-account/script.ts'
 import { makeJobs, makeTeam } from './lively-account/team.ts'
@@ -25,7 +25,6 @@ export function furnishLivelyAccount(account: Account) {
   const meetings = makeMeetings(days, people, self)
   account.documents.set('/meetings', Object.values(meetings))
   account.documents.set('/action-items', makeActionItems(days, people, self, meetings))
-  account.documents.set('/calendar-events', { connected: true, items: makeAgenda(days, people) })
 
   const team = makeTeam(days)
   account.bots.push(...Object.values(team))

@@ -73,6 +73,7 @@ export async function startLocalService({
     addresses,
     sessions,
     emailCodes,
+    authorizations: new Map(),
     authenticate(request) {
       const known = sessions.read(bearerToken(request.headers))
       if (known) return known.account

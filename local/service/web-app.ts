@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { Hono } from 'hono'
 import { html, raw } from 'hono/html'
+import { HTTPException } from 'hono/http-exception'
 import type { ServiceContext } from './context.ts'
 
 /** The app's own look, and the two files that only these pages have. */
@@ -16,7 +17,7 @@ const files = {
 const types: Record<string, string> = { css: 'text/css', js: 'text/javascript', svg: 'image/svg+xml' }
 
 /** The hosted web app's pages around the desktop app: sign-in through the browser, and what the law wants. */
-export function createWebApp({ addresses }: ServiceContext) {
+export function createWebApp({ addresses, authorizations }: ServiceContext) {
   const routes = new Hono()
 
   routes.get('/', (request) =>
@@ -54,6 +55,34 @@ export function createWebApp({ addresses }: ServiceContext) {
       }),
     ),
   )
+
+  routes.get('/connect-calendar', (request) =>
+    request.html(
+      page({
+        title: 'Let Tandelo see your calendar?',
+        content: html`
+          <p>It reads what is coming up, and records the meetings that you choose.</p>
+          <form method="post"><button class="button primary large">Allow</button></form>`,
+      }),
+    ),
+  )
+
+  routes.post('/connect-calendar', (request) => {
+    const state = request.req.query('state') ?? ''
+    const authorization = authorizations.get(state)
+    if (!authorization) throw new HTTPException(404, { message: 'This page has expired.' })
+    authorizations.delete(state)
+    authorization.connect()
+    // The desktop app listens on this computer; no other place is told.
+    const app = URL.parse(authorization.returnTo)
+    if (app?.protocol === 'http:' && app.hostname === '127.0.0.1') {
+      app.searchParams.set('status', 'success')
+      return request.redirect(app.href, 303)
+    }
+    return request.html(
+      page({ title: 'Your calendar is connected', content: html`<p>You can close this page.</p>` }),
+    )
+  })
 
   routes.get('/terms', (request) =>
     request.html(

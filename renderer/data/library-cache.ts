@@ -68,3 +68,28 @@ export function useLibraryResource<Data>(
   )
   return { ...(snapshot as LibrarySnapshot<Data>), refresh }
 }
+
+/** The same for any number of resources, in their order; what is remembered of them is enough. */
+export function useLibraryResources<Data>(resources: readonly LibraryResource<Data>[]) {
+  const keys = resources.map(({ key }) => key).join(' ')
+  const clearings = cache.clearings()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys tell whether others are meant.
+  const view = useMemo(() => {
+    let last: LibrarySnapshot<Data>[] = []
+    return {
+      open(changed: () => void) {
+        const endings = resources.map(({ key, load }) => cache.open(key, { load, cacheFirst: true, changed }))
+        return () => {
+          for (const end of endings) end()
+        }
+      },
+      read() {
+        const next = resources.map(({ key }) => cache.peek(key) as LibrarySnapshot<Data>)
+        if (next.length !== last.length || next.some((snapshot, index) => snapshot !== last[index]))
+          last = next
+        return last
+      },
+    }
+  }, [keys, clearings])
+  return useSyncExternalStore(view.open, view.read)
+}

@@ -5,6 +5,7 @@ import type { Section } from '#renderer/app/place.ts'
 import { watch } from '#renderer/app/watch.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { createActionChanges } from './actions/action-changes.ts'
+import { createAgenda } from './agenda/agenda.ts'
 import { followService } from './follow-service.ts'
 import { createDirectory } from './people/directory.ts'
 
@@ -48,6 +49,7 @@ export function createMeetings(app: App) {
     setContent,
     directory: createDirectory(app),
     actions: createActionChanges(app),
+    agenda: createAgenda(app),
   }
 }
 

@@ -5,7 +5,11 @@ import { type Conversations, conversations } from '#renderer/conversations/conve
 import { desktop } from '#renderer/data/desktop.ts'
 import { type Meetings, meetings } from '#renderer/meetings/meetings.ts'
 
-type Parts = { app: App; conversations: Pick<Conversations, 'set'>; meetings: Pick<Meetings, 'set'> }
+type Parts = {
+  app: App
+  conversations: Pick<Conversations, 'set'>
+  meetings: Pick<Meetings, 'set' | 'agenda'>
+}
 
 /** Shows a notice inside the page; `open` follows it. */
 type ShowNotice = (notice: AppNotice, bot: ReturnType<App['bots']['find']>, open: () => void) => unknown
@@ -50,10 +54,10 @@ export function createDesktopEvents(parts: () => Parts, desktop: App['desktop'],
   }
 
   function returnFromConnector(slug: string, bot?: string, destination?: string) {
-    const { app } = parts()
+    const { app, meetings } = parts()
     if (!app.account.id) return
     if (destination === 'meetings') {
-      dispatchEvent(new Event('calendar-connection-returned'))
+      meetings.agenda.connectionReturned()
       app.go({ section: 'meetings' })
     } else if (bot) {
       app.go({ section: 'bots', selected: bot })

@@ -24,7 +24,7 @@ export const accountsOf = (account: Account) => documentOf<ConnectedAccount[]>(a
 export const triggersOf = (account: Account) => documentOf<TriggerRoute[]>(account, '/triggers', () => [])
 
 /** The outside apps of a user: the catalogue, the connected accounts and what those accounts notify bots of. */
-export function connectors({ world }: ServiceContext) {
+export function connectors({ world, addresses, authorizations }: ServiceContext) {
   const routes = new Hono<SignedIn>()
 
   const catalogueFor = (account: Account) => {
@@ -55,8 +55,9 @@ export function connectors({ world }: ServiceContext) {
 
   routes.get('/plugins/:slug/tools', (request) => request.json([]))
 
-  routes.post('/plugins/:slug/connect', (request) => {
+  routes.post('/plugins/:slug/connect', async (request) => {
     const { account } = request.var
+    const { callback_url } = await readBody(request)
     // A connector of the meetings settings is the same app under a name of its own.
     const slug = request.req.param('slug').replace(/-meetings$/, '')
     if (!apps.some((app) => app.slug === slug)) refuse(404, 'App not found')
@@ -67,8 +68,17 @@ export function connectors({ world }: ServiceContext) {
       service_slug: slug,
       user_info: { email: account.user.email },
     }
-    if (!known) accountsOf(account).push(connection)
-    world.announce(account.user.id, { type: 'connectors', entity: connection.id })
+    const connect = () => {
+      if (!accountsOf(account).includes(connection)) accountsOf(account).push(connection)
+      world.announce(account.user.id, { type: 'connectors', entity: connection.id })
+    }
+    if (!known && slug !== request.req.param('slug')) {
+      const state = randomUUID()
+      authorizations.set(state, { connect, returnTo: typeof callback_url === 'string' ? callback_url : '' })
+      const url = `${addresses.webAppUrl}/connect-calendar?state=${state}`
+      return request.json({ connected: false, url, connection_id: connection.id })
+    }
+    connect()
     return request.json({ connected: true, connection_id: connection.id })
   })
 

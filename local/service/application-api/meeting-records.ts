@@ -1,7 +1,9 @@
 import type { ActionItem } from '#common/records/action-item.ts'
-import type { CalendarAgenda } from '#common/records/calendar.ts'
+import type { CalendarEvent } from '#common/records/calendar.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
+import { makeAgenda } from '../lively-account/agenda.ts'
+import { createDays } from '../lively-account/days.ts'
 import type { Account } from '../world.ts'
 import { documentOf } from './requests.ts'
 
@@ -19,8 +21,9 @@ export function peopleOf(account: Account) {
   return people
 }
 
-export const agendaOf = (account: Account) =>
-  documentOf<CalendarAgenda>(account, '/calendar-events', () => ({ connected: false, items: [] }))
+/** What the user's calendar holds, connected or not. */
+export const eventsOf = (account: Account) =>
+  documentOf<CalendarEvent[]>(account, '/calendar-events', () => makeAgenda(createDays(Date.now())))
 
 function nameOf({ user }: Account) {
   const { display_name, full_name, name } = user.user_metadata

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionItem } from '#common/records/action-item.ts'
-import type { CalendarEvent } from '#common/records/calendar.ts'
 import type { Meeting, Utterance } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
 import { type Days, iso } from './days.ts'
@@ -237,38 +236,5 @@ export function makeActionItems(
     item('Ask Hannah for a photo of her till', people.sam, -2, readingRoom, { completed: true }),
     item('Write down the ten questions of the first day', people.sam, 4, support),
     item('Renew the train card', self, 8),
-  ]
-}
-
-export function makeAgenda({ on, now }: Days, { maya, kenji }: People): CalendarEvent[] {
-  const halfHour = 1_800_000
-  const soon = Math.ceil(now / halfHour) * halfHour + halfHour
-  const link = 'https://meet.google.com/abc-defg-hij'
-  const event = (
-    title: string,
-    start: number,
-    minutes: number,
-    details: Partial<CalendarEvent> = {},
-  ): CalendarEvent => ({
-    id: randomUUID(),
-    title,
-    start: iso(start),
-    end: iso(start + minutes * 60_000),
-    allDay: false,
-    ...details,
-  })
-  const recorded = { meetingUrl: link, joinEnabled: true, captureMode: 'bot' } as const
-  const unrecorded = { meetingUrl: link, joinEnabled: false, captureMode: 'disabled' } as const
-  return [
-    event('Weekly planning', soon, 30, recorded),
-    event(`Coffee with ${maya.name.split(' ')[0]}`, soon + 3 * halfHour, 30),
-    event('Launch: last questions', on(1, '10:00'), 45, recorded),
-    event('Interview: customer success', on(1, '14:00'), 60, unrecorded),
-    event('Visit to The Reading Room', on(2, '11:00'), 120),
-    event('Old tills: what Tom found', on(2, '15:30'), 30, recorded),
-    event('Marlowe Books: gift cards', on(3, '09:30'), 30, recorded),
-    event(`Monthly call with ${kenji.name.split(' ')[0]}`, on(4, '17:00'), 30, unrecorded),
-    event('Launch day', on(6, '09:00'), 30, recorded),
-    event('What the first ten shops say', on(8, '10:00'), 60, recorded),
   ]
 }

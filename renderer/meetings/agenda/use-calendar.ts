@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useState } from 'react'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { useLiveUpdates } from '#renderer/data/events.ts'
+import { useLibraryResources } from '#renderer/data/library-cache.ts'
+import { meetings } from '../meetings.ts'
+import { blockDays } from './agenda-pages.ts'
+import { dayAfter, dayKey } from './calendar-time.ts'
+
+const calendarEvents = ['connectors', 'calendar', 'recording-preferences']
+const changesCalendar = ({ event_type }: ThreadEvent) => calendarEvents.includes(event_type)
+
+/**
+ * What the calendar has in the blocks `from` to `until`, counted from today, for as long as a view shows it. Until a
+ * calendar is known to be connected, only the block `current` is read.
+ */
+export function useCalendar(now: Date, current: number, [from, until]: readonly [number, number]) {
+  const { agenda } = meetings()
+  const start = (index: number) => dayAfter(now, index * blockDays)
+  const block = agenda.block(start(current))
+  const [snapshot] = useLibraryResources([block])
+  const { connected } = snapshot?.data?.agenda ?? agenda.recall(start(current)) ?? {}
+  const others = Array.from({ length: connected ? until - from : 0 }, (_, index) => from + index)
+  const otherBlocks = others.map((index) => agenda.block(start(index)))
+  const otherSnapshots = useLibraryResources(otherBlocks)
+  const snapshots = new Map(others.map((index, place) => [index, otherSnapshots[place]]))
+  snapshots.set(current, snapshot)
+
+  /** One block's events: what was on screen of them last, until the service has answered. */
+  const read = (index: number) => snapshots.get(index)?.data?.agenda ?? agenda.recall(start(index))
+
+  const keys = [block, ...otherBlocks].map(({ key }) => key).join(' ')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys tell whether others are meant.
+  useEffect(() => agenda.show([...new Set([block, ...otherBlocks])]), [agenda, keys])
+  useEffect(() => () => agenda.show([]), [agenda])
+  useEffect(() => {
+    const answers = [...snapshots]
+      .sort(([one], [other]) => one - other)
+      .map(([, known]) => known?.data?.agenda)
+    if (connected === undefined || answers.includes(undefined)) return
+    agenda.remember(start(Math.min(...snapshots.keys())), start(Math.max(...snapshots.keys()) + 1), {
+      connected,
+      items: answers.flatMap((answer) => answer?.items ?? []),
+    })
+  })
+
+  const refreshOld = useEffectEvent(() => snapshot && agenda.refreshOld(block, snapshot))
+  const today = dayKey(now)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to look how old the block is.
+  useEffect(() => refreshOld(), [block.key, snapshot?.data, today])
+  useComingBack(refreshOld)
+  useLiveUpdates(agenda.refresh, changesCalendar)
+
+  return {
+    read,
+    connected,
+    isLoading: !read(current) && Boolean(snapshot?.loading),
+    error: [...snapshots.values()].find((known) => known?.error)?.error,
+  }
+}
+
+/** The time, to the minute: meetings end, days begin, and computers travel. */
+export function useMinutes() {
+  const [now, setNow] = useState(() => new Date())
+  useEffect(() => {
+    const timer = setInterval(() => setNow(new Date()), 60_000)
+    return () => clearInterval(timer)
+  }, [])
+  useComingBack(() => setNow(new Date()))
+  return now
+}
+
+/** Calls `act` whenever the user comes back to the window. */
+function useComingBack(act: () => void) {
+  const actNow = useEffectEvent(act)
+  useEffect(() => {
+    const coming = new AbortController()
+    const { signal } = coming
+    window.addEventListener('focus', () => actNow(), { signal })
+    document.addEventListener('visibilitychange', () => !document.hidden && actNow(), { signal })
+    return () => coming.abort()
+  }, [])
+}
