@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test } from 'vitest'
-import type { DesktopBridge } from '#bridge/contract.ts'
 import { type PlayedCall, writePlayedCall } from '#local/capture/played-call.ts'
 import { faultsOf, readMarks, type Track, whole, writeMarks } from '#local/capture/sound-marks.ts'
 import { findProgram } from '#scripts/find-program.ts'
@@ -40,10 +39,6 @@ test.each([
     const headers = { Authorization: `Bearer ${access_token}`, 'Content-Type': 'application/json' }
     return (await fetch(service.apiUrl + path, { ...init, headers })).json()
   }
-  await ask('/recording-preferences', { method: 'PATCH', body: '{"recording_method":"desktop"}' })
-  await page.evaluate(() =>
-    (window as unknown as { desktop: DesktopBridge }).desktop.refreshRecordingAgenda(),
-  )
 
   const call: PlayedCall = { platform: 'zoom', title: 'Harbour shop visit', start: Date.now() }
   writePlayedCall(callFile, call)

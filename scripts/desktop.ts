@@ -5,15 +5,17 @@ import { fileURLToPath } from 'node:url'
 import { buildApp } from './build.ts'
 import { findProgram } from './find-program.ts'
 import { findRunningServices, findServices } from './find-services.ts'
+import { settingsForPlayedCalls } from './played-calls.ts'
 
 const file = (path: string) => fileURLToPath(new URL(`../${path}`, import.meta.url))
 
 await buildApp()
 const [program, ...programArgs] = chooseProgram()
+const playedCalls = await settingsForPlayedCalls()
 const { apiUrl, webAppUrl } = (await findRunningServices()) ?? (await findServices())
 const app = spawn(program, [...programArgs, ...process.argv.slice(2)], {
   stdio: 'inherit',
-  env: { ...process.env, TANDELO_API_URL: apiUrl, TANDELO_WEB_APP_URL: webAppUrl },
+  env: { ...playedCalls, ...process.env, TANDELO_API_URL: apiUrl, TANDELO_WEB_APP_URL: webAppUrl },
   // A terminal would tell it of Ctrl+C as well, and it takes a second signal as impatience.
   detached: process.platform !== 'win32',
 })
@@ -31,7 +33,8 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 function chooseProgram(): [string, ...string[]] {
   const { platform, env } = process
   const hasDisplay = platform !== 'linux' || !!(env.DISPLAY || env.WAYLAND_DISPLAY)
-  if (hasDisplay && fetchElectron()) {
+  const pretended = process.argv.some((argument) => argument === '--mac' || argument === '--windows')
+  if (hasDisplay && !pretended && fetchElectron()) {
     console.log('Tandelo opens in Electron.')
     const asRoot = platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []
     return [createRequire(import.meta.url)('electron'), ...asRoot, file('.')]
@@ -42,12 +45,16 @@ function chooseProgram(): [string, ...string[]] {
     )
     process.exit(1)
   }
-  console.log(
-    hasDisplay
-      ? "Tandelo opens in Chromium, because Electron's program could not be fetched."
-      : 'Tandelo runs in Chromium without a window, because this computer has no display.',
-  )
-  return [process.execPath, file('local/desktop/main.ts')]
+  if (!hasDisplay)
+    console.log('Tandelo runs in Chromium without a window, because this computer has no display.')
+  else if (pretended) console.log('Tandelo opens in Chromium.')
+  else console.log("Tandelo opens in Chromium, because Electron's program could not be fetched.")
+  // Only on a Mac and on Windows are there recordings.
+  return [
+    process.execPath,
+    file('local/desktop/main.ts'),
+    ...(platform === 'linux' && !pretended ? ['--mac'] : []),
+  ]
 }
 
 /** Electron's package brings its program only when it is first wanted. Does nothing when it is there. */

@@ -34,7 +34,7 @@ const chrome = {
   bundleId: 'com.google.Chrome',
   program: 'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
 }
-const apps: Record<MeetingPlatform, PlayedApp> = {
+export const apps: Record<MeetingPlatform, PlayedApp> = {
   google_meet: {
     ...chrome,
     reason: 'Blink Wake Lock',

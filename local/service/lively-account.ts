@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { ExchangeMessage } from '#common/records/exchange-message.ts'
+import { recordingPreferences } from './application-api/account.ts'
 import type { ConnectedAccount, TriggerRoute } from './application-api/connectors.ts'
 import { peopleOf } from './application-api/meeting-records.ts'
 import { exchangePath } from './application-api/messages.ts'
@@ -25,6 +26,8 @@ export function furnishLivelyAccount(account: Account) {
   const meetings = makeMeetings(days, people, self)
   account.documents.set('/meetings', Object.values(meetings))
   account.documents.set('/action-items', makeActionItems(days, people, self, meetings))
+
+  account.documents.set('/recording-preferences', { ...recordingPreferences, recording_method: 'desktop' })
 
   const team = makeTeam(days)
   account.bots.push(...Object.values(team))

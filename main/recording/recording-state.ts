@@ -26,6 +26,8 @@ export type RecordingState = {
   autoRecordCalendar: boolean
   /** The recording, or the countdown to it, began by itself. */
   automatic: boolean
+  /** The user has said yes to a recording that is only just beginning. */
+  keepsFromStart: boolean
   /** Tells for a moment that the meeting's notes are being written. */
   notesSignpost: { title: string; owner: string } | null
   /** The detected call that has ended while its recording goes on. */
@@ -53,6 +55,7 @@ export const freshAccount = () =>
     permissionStart: null,
     autoEnabled: false,
     automatic: false,
+    keepsFromStart: false,
     agenda: { connected: false, items: [] },
     calendarStatus: 'Loading calendar…',
   }) satisfies Partial<RecordingState>

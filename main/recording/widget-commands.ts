@@ -39,6 +39,7 @@ export function createWidgetCommands(
 
   async function recordNow() {
     if (detector.deadline === null) return
+    state.keepsFromStart = !controller.active
     await controller.confirmCountdown()
     if (!controller.provisional && controller.phase === 'recording') {
       detector.deadline = null

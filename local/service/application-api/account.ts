@@ -8,6 +8,14 @@ import { documentOf, readBody, refuse, type SignedIn } from './requests.ts'
 
 type Document = Record<string, unknown>
 
+export const recordingPreferences = {
+  recording_method: 'invite',
+  auto_record: true,
+  auto_record_calendar: true,
+  auto_detect_meetings: true,
+  save_recordings: true,
+}
+
 /** Records that are read whole and changed field by field, with what a new account starts from. */
 const records: { path: string; type: ThreadEventType; initial: Document }[] = [
   {
@@ -26,13 +34,7 @@ const records: { path: string; type: ThreadEventType; initial: Document }[] = [
   {
     path: '/recording-preferences',
     type: 'recording-preferences',
-    initial: {
-      recording_method: 'invite',
-      auto_record: true,
-      auto_record_calendar: true,
-      auto_detect_meetings: true,
-      save_recordings: true,
-    },
+    initial: recordingPreferences,
   },
   {
     path: '/meeting-onboarding',

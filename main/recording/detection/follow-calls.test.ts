@@ -167,6 +167,17 @@ test('an open menu holds the countdown, but not for ever', async () => {
   expect(log.slice(3)).toEqual(['58 start B', '94 keep B'])
 })
 
+test('whoever says yes before the recording has begun is heard', async () => {
+  const { play, log, run, parts } = await playCalls()
+  const { recordingAccess } = parts.access
+  parts.access.recordingAccess = async () => {
+    await run('record-now')
+    return recordingAccess()
+  }
+  await play(2, 'A')
+  expect(log).toEqual(['0 start A', '0 keep A'])
+})
+
 test('a menu that was open before holds no countdown longer, nor keeps the next one from beginning', async () => {
   const { play, log, configure, parts, controller } = await playCalls()
   configure(true)

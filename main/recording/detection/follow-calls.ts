@@ -185,7 +185,9 @@ export function createCallFollower(
     }
     if (controller.provisional && detector.deadline === null && action !== 'start') await discardProvisional()
     if (detector.deadline !== null && controller.isFree) await beginCountdown(owner)
-    if (action === 'start') await keep()
+    const isKeptAtOnce = state.keepsFromStart && controller.provisional
+    state.keepsFromStart = false
+    if (action === 'start' || isKeptAtOnce) await keep()
     if (action === 'stop' && call) {
       state.automatic = false
       meetingEnd.ask(call)

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { LiveChatMessage, LiveQuestionRequest, OverlayState, RecorderBridge } from '#bridge/contract.ts'
+import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { faceOf } from './overlay.ts'
 
 const mostMessages = 4
@@ -139,7 +140,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       const mimeType = file.type || 'application/octet-stream'
       await bridge.upload({ meeting_id: meeting, id, name: file.name, mimeType, bytes })
     } catch (error) {
-      result = { status: 'error', error: messageOf(error) }
+      result = { status: 'error', error: chatErrorMessage(error) }
     }
     if (view().meeting !== meeting) return
     changeFile(id, result)
@@ -181,7 +182,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     } catch (error) {
       if (view().meeting !== meeting) return
       sent = undefined
-      set((now) => ({ draft: now.draft || draft, error: messageOf(error) }))
+      set((now) => ({ draft: now.draft || draft, error: chatErrorMessage(error) }))
     }
     set({ isSending: false })
     arrange(view().live)
@@ -254,12 +255,10 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
         await bridge.command('open-chat')
         if (view().meeting === meeting) set({ isOpen: false })
       } catch (error) {
-        if (view().meeting === meeting) set({ error: messageOf(error) })
+        if (view().meeting === meeting) set({ error: chatErrorMessage(error) })
       }
     },
   }
 }
 
 export type LiveChat = ReturnType<typeof createLiveChat>
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
