@@ -55,15 +55,19 @@ export function useInlineDraft(
     publish(entry, { text: value, base: value, saved: false, error: '' })
   }, [entry, binding, value, optimistic])
 
-  const operations = useMemo(
-    () => ({
-      change: (text: string, autoSave = true) => changeDraft(entry, text, autoSave),
-      flush: (force = false) => flush(entry, false, force),
-      retry: () => flush(entry, true),
+  const operations = useMemo(() => {
+    // Of two views of one draft, the one that is used saves it: the other may have gone.
+    const bound = () => {
+      entry.binding = binding
+      return entry
+    }
+    return {
+      change: (text: string, autoSave = true) => changeDraft(bound(), text, autoSave),
+      flush: (force = false) => flush(bound(), false, force),
+      retry: () => flush(bound(), true),
       reset: () => resetDraft(entry, latestValue.current),
-    }),
-    [entry],
-  )
+    }
+  }, [entry, binding])
   return { ...draft, dirty: draft.text !== draft.base, ...operations }
 }
 

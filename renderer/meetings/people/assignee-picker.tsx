@@ -1,8 +1,15 @@
-import { UserRound } from 'lucide-react'
+import { Pen } from 'lucide-react'
+import { type RefObject, useRef, useState } from 'react'
 import type { Person } from '#common/records/person.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
+import { useOperation } from '#renderer/kit/use-operation.ts'
+import { MobilePeopleSheet } from './mobile-people-sheet.tsx'
+import { Nobody } from './nobody.tsx'
+import { PeoplePopover } from './people-popover.tsx'
+import { useChoice } from './use-choice.ts'
 import { useDirectory } from './use-directory.ts'
 import './people.css'
 
@@ -21,34 +28,101 @@ type AssigneePickerProps = {
 }
 
 /** Who does it: a face that opens the people to choose from. */
-export function AssigneePicker({ value, name = '', disabled, showName }: AssigneePickerProps) {
+export function AssigneePicker({
+  value,
+  name = '',
+  disabled,
+  showName,
+  backLabel,
+  onChange,
+}: AssigneePickerProps) {
   useLocale()
+  const phone = usePhoneLayout()
   const { people } = useDirectory()
+  const choice = useChoice(value ?? name)
+  const trigger = useRef<HTMLButtonElement>(null)
+  const [isOpen, setOpen] = useState(false)
+
   const person = value
-    ? people.find(({ id, aliases }) => id === value || aliases?.includes(value))
+    ? people.find(({ id, aliases, deleted_at }) => !deleted_at && (id === value || aliases?.includes(value)))
     : undefined
   const label = [person?.name, name, person?.email].find((text) => text?.trim())?.trim() ?? t('Unassigned')
+  const isSomebody = person || name.trim()
+  const close = () => setOpen(false)
+
   return (
-    <PersonTooltip name={label} email={person?.email} isSelf={person?.is_self}>
-      <button
-        type="button"
-        className={showName ? 'assignee named' : 'assignee'}
-        aria-label={t('Assignee: {{v0}}', { v0: label })}
-        aria-haspopup="dialog"
-        disabled={disabled}
-      >
-        {person || name.trim() ? <PersonAvatar person={person} name={label} /> : <Nobody />}
-        {showName && <span>{label}</span>}
-      </button>
-    </PersonTooltip>
+    <>
+      <PersonTooltip name={label} email={person?.email} isSelf={person?.is_self}>
+        <button
+          ref={trigger}
+          type="button"
+          className={showName ? 'assignee named' : 'assignee'}
+          aria-label={t('Assignee: {{v0}}', { v0: label })}
+          aria-haspopup="dialog"
+          aria-expanded={isOpen}
+          disabled={disabled}
+          onClick={() => setOpen(!isOpen)}
+        >
+          {isSomebody ? <PersonAvatar person={person} name={label} /> : <Nobody />}
+          {showName && <span>{label}</span>}
+          {showName && <Pen aria-hidden />}
+        </button>
+      </PersonTooltip>
+      {isOpen && phone && (
+        <MobilePeopleSheet
+          title={t('Assign to')}
+          backLabel={backLabel}
+          current={person ?? (name.trim() ? { id: 'current', name, email: null, is_self: false } : undefined)}
+          choice={choice}
+          allowUnassigned
+          onSelect={onChange}
+          onClose={close}
+        />
+      )}
+      {isOpen && !phone && (
+        <AssigneePopover
+          opener={trigger}
+          current={person}
+          nobody={value || name ? 'offered' : 'selected'}
+          onChange={onChange}
+          onClose={close}
+        />
+      )}
+    </>
   )
 }
 
-/** Stands where a face would. */
-function Nobody() {
+type AssigneePopoverProps = Pick<AssigneePickerProps, 'onChange'> & {
+  opener: RefObject<HTMLButtonElement | null>
+  current: Person | undefined
+  nobody: 'offered' | 'selected'
+  onClose: () => void
+}
+
+function AssigneePopover({ opener, onChange, onClose, ...people }: AssigneePopoverProps) {
+  const choice = useOperation(t('Something went wrong. Please try again.'))
+
+  function choose(person: Person | undefined) {
+    void choice.run(async () => {
+      await onChange(person)
+      opener.current?.focus()
+      onClose()
+    })
+  }
+
   return (
-    <span className="face person-face person-avatar nobody" aria-hidden>
-      <UserRound />
-    </span>
+    <PeoplePopover
+      {...people}
+      opener={opener}
+      alignsEnd
+      label={t('Choose assignee')}
+      searchLabel={t('Search assignees')}
+      listLabel={t('Assignees')}
+      focusSearch
+      busy={choice.busy}
+      error={choice.error}
+      onChoose={choose}
+      onClose={onClose}
+    />
   )
 }

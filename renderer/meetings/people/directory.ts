@@ -9,13 +9,15 @@ import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { showUndoToast } from '../undo-toast.ts'
 
 export type PersonFields = { name: string; email: string }
 
 const inTime = { timeoutMs: timeLimits.setting }
 
 /** The people whom the user knows. A change made in one picker shows in all of them, and wherever a face stands. */
-export function createDirectory({ account }: App) {
+export function createDirectory(app: App) {
+  const { account } = app
   const { api } = account
   const resource = library.people
   let viewers = 0
@@ -67,8 +69,12 @@ export function createDirectory({ account }: App) {
     return take(changed)
   }
 
-  /** Takes someone off every list at once, and puts them back where they were when the service refuses. */
-  async function remove({ id }: Person) {
+  /**
+   * Takes someone off every list at once, and puts them back where they were when the service refuses. What has to
+   * follow belongs to it: without that, nobody is deleted.
+   */
+  async function remove(person: Person, follow?: () => Promise<unknown>) {
+    const { id } = person
     const putBack = removeLibraryItem(resource, id)
     try {
       await api(requestPath('people', id), 'DELETE', undefined, inTime)
@@ -82,6 +88,28 @@ export function createDirectory({ account }: App) {
       }
     }
     putBack.commit()
+    try {
+      await follow?.()
+    } catch (error) {
+      await restore(person)
+      throw error
+    }
+  }
+
+  /** `remove`, and a toast that tells how it went and offers the way back. */
+  async function removeWithUndo(person: Person) {
+    try {
+      await remove(person)
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : ''
+      return app.showError(t('Could not delete person. It has been restored. {{v0}}', { v0: reason }).trim())
+    }
+    showUndoToast(app, {
+      done: t('{{v0}} deleted', { v0: person.name }),
+      undo: () => restore(person),
+      undoing: t('Restoring person…'),
+      undone: t('Person restored'),
+    })
   }
 
   async function restore({ id }: Person) {
@@ -100,7 +128,17 @@ export function createDirectory({ account }: App) {
     }
   }
 
-  return { resource, create, change, remove, restore, reload, follow, isFollowed: () => viewers > 0 }
+  return {
+    resource,
+    create,
+    change,
+    remove,
+    removeWithUndo,
+    restore,
+    reload,
+    follow,
+    isFollowed: () => viewers > 0,
+  }
 }
 
 function changesPeople({ event_type }: ThreadEvent) {
@@ -113,6 +151,9 @@ function checked({ name, email }: PersonFields) {
   if (!isEmailOrEmpty(email)) throw new Error(t('Enter a valid email.'))
   return { name: name.trim(), email: email.trim() || null }
 }
+
+/** Others are known from meetings alone, and can be chosen but not changed. */
+export const isStored = ({ id }: Person) => /^[\da-f-]{36}$/i.test(id)
 
 export const isEmailOrEmpty = (email: string) => /^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(email.trim())
 

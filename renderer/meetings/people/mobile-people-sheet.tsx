@@ -1,16 +1,25 @@
+import { useRef } from 'react'
 import type { Person } from '#common/records/person.ts'
-import { t } from '#renderer/data/texts.ts'
-import { FormSheet } from '#renderer/kit/form-sheet.tsx'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { Dialog } from '#renderer/kit/dialog.tsx'
+import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { MobileSheetHeader } from '#renderer/kit/mobile-sheet-header.tsx'
+import { PeopleSearchBar } from './people-search-bar.tsx'
+import { PersonDetails } from './person-details.tsx'
+import { sheetRows } from './sheet-rows.tsx'
+import type { Choice } from './use-choice.ts'
+import { usePeopleSheet } from './use-people-sheet.ts'
+import { type ListPlace, VirtualPeopleList } from './virtual-people-list.tsx'
+import './people-sheet.css'
 
-/** Somebody known by name alone. */
-export type NamedPerson = Pick<Person, 'id' | 'name'>
-
-type MobilePeopleSheetProps = {
+export type MobilePeopleSheetProps = {
   title?: string
   /** Names a back arrow in place of the cross. */
   backLabel?: string
-  /** Who is chosen so far. */
-  current?: Person | NamedPerson
+  /** Who is chosen so far, whether the directory has them or not. */
+  current?: Person
+  /** Of the control that opened the sheet. */
+  choice: Choice
   /** Nobody can be chosen too. */
   allowUnassigned?: boolean
   onSelect: (person: Person | undefined) => Promise<unknown>
@@ -24,22 +33,88 @@ type MobilePeopleSheetProps = {
 }
 
 /** The phone's people to choose from, where they can be corrected too. */
-export function MobilePeopleSheet({
-  title = t('Select person'),
-  backLabel,
-  onClose,
-}: MobilePeopleSheetProps) {
+export function MobilePeopleSheet(props: MobilePeopleSheetProps) {
+  useLocale()
+  const { title = t('Select person'), backLabel, allowUnassigned, onRemove, onClose } = props
+  const sheet = usePeopleSheet(props)
+  const { details, busy, query } = sheet
+  const place = useRef<ListPlace>({ scrollTop: 0, measurements: [] })
+  const leaveDetails = () => !busy && sheet.showDetails(undefined)
+  const close = () => {
+    // Only what nobody has typed in closes by itself.
+    if (!busy && !sheet.isChanged) onClose()
+  }
+
+  if (details) {
+    const name = details.person ? t('Edit person') : t('New person')
+    return (
+      <Dialog
+        title={name}
+        className="people-sheet"
+        showClose={false}
+        focusInput={false}
+        onClose={close}
+        onSwipeClose={leaveDetails}
+      >
+        <MobileSheetHeader
+          title={name}
+          backLabel={t('Back to people')}
+          onClose={leaveDetails}
+          closeDisabled={busy}
+          confirmLabel={busy ? t('Saving…') : t('Save')}
+          onConfirm={() => sheet.save(details)}
+          disabled={!sheet.canSave}
+        />
+        <PersonDetails
+          person={details.person}
+          fields={details}
+          busy={busy}
+          error={sheet.error}
+          isDeleting={!!sheet.leaving}
+          onChange={(fields) => sheet.changeDetails({ ...details, ...fields })}
+          onSave={() => sheet.canSave && sheet.save(details)}
+          onDelete={sheet.deletePerson}
+        />
+      </Dialog>
+    )
+  }
+
   return (
-    <FormSheet
-      title={title}
-      className="people-sheet"
-      backLabel={backLabel}
-      confirmLabel={t('Select')}
-      onClose={onClose}
-      onConfirm={onClose}
-      disabled
-    >
-      {null}
-    </FormSheet>
+    <Dialog title={title} className="people-sheet" showClose={false} focusInput={false} onClose={close}>
+      <MobileSheetHeader
+        title={title}
+        backLabel={backLabel}
+        onClose={close}
+        closeDisabled={busy}
+        confirmLabel={t('Select')}
+        onConfirm={sheet.confirm}
+        disabled={!sheet.canConfirm}
+      />
+      {sheet.loading ? (
+        <span className="people-loading">
+          <LoadingSpinner label={t('Loading people')} size={20} />
+        </span>
+      ) : (
+        <VirtualPeopleList
+          className="people"
+          role="radiogroup"
+          aria-label={title}
+          rows={sheetRows(sheet, { allowUnassigned, canRemove: !!onRemove })}
+          place={place}
+          resetKey={query}
+          revealKey={sheet.created}
+          onMouseDown={(event) => {
+            // Choosing someone found leaves the phone's keyboard where it is.
+            if (document.activeElement?.matches('input[type="search"]')) event.preventDefault()
+          }}
+        />
+      )}
+      <PeopleSearchBar
+        query={query}
+        disabled={busy}
+        onSearch={sheet.search}
+        onNewPerson={() => sheet.showDetails({ id: crypto.randomUUID(), name: '', email: '' })}
+      />
+    </Dialog>
   )
 }

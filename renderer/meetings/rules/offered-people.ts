@@ -1,0 +1,24 @@
+import type { Person } from '#common/records/person.ts'
+import { normalize } from './people-matching.ts'
+
+type Wishes = {
+  query: string
+  /** Names that the meeting has already. */
+  excludedNames?: readonly string[]
+  /** Who is offered in spite of their name, by id. */
+  kept: readonly (string | undefined)[]
+}
+
+/** Whom a picker shows of those it knows. */
+export function offeredPeople(people: readonly Person[], { query, excludedNames = [], kept }: Wishes) {
+  const taken = new Set(excludedNames.map(normalize))
+  const isTaken = ({ name, email }: Person) =>
+    taken.has(normalize(name)) || (!!email && taken.has(normalize(email)))
+  const wanted = normalize(query) ?? ''
+  return people.filter(
+    (person) =>
+      !person.deleted_at &&
+      (kept.includes(person.id) || !isTaken(person)) &&
+      `${person.name} ${person.email ?? ''}`.toLocaleLowerCase().includes(wanted),
+  )
+}
