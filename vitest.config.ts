@@ -15,6 +15,7 @@ const pageLibraries = [
   '@supabase/auth-js',
   '@supabase/realtime-js',
   '@supabase/supabase-js',
+  '@tanstack/react-virtual',
   '@tiptap/core',
   '@tiptap/extension-list',
   '@tiptap/extension-table',

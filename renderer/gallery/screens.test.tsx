@@ -10,11 +10,11 @@ const shown = Object.entries({ gallery: <Gallery />, ...screens })
 describe.each(['light', 'dark'])('in the %s theme', (theme) => {
   test.each(shown)('everyone can use: %s', async (_, screen) => {
     document.documentElement.dataset.theme = theme
-    const { place } = mount(screen)
+    mount(screen)
     // What is still fading in would count as too faint.
     const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
     await Promise.all(passing.map(({ finished }) => finished))
-    const { violations } = await axe.run(place)
+    const { violations } = await axe.run(document.body)
     expect(violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))).toEqual([])
   })
 })

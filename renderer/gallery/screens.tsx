@@ -10,6 +10,7 @@ import { editorScreens } from './editors.tsx'
 import { kitScreens } from './kit.tsx'
 import { messageScreens } from './messages.tsx'
 import { overlayScreens } from './overlay.tsx'
+import { peopleScreens } from './people.tsx'
 import { settingsScreens } from './settings.tsx'
 import { transcriptScreens } from './transcript.tsx'
 import { writingScreens } from './writing.tsx'
@@ -54,6 +55,7 @@ export const screens: Record<string, ReactElement> = {
   ...botScreens,
   ...settingsScreens,
   ...overlayScreens,
+  ...peopleScreens,
   ...transcriptScreens,
   ...writingScreens,
 }

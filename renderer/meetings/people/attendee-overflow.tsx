@@ -34,6 +34,8 @@ export function AttendeeOverflow({ names, person, render }: AttendeeOverflowProp
   const visible = useFittingNames(row, badge, names)
   const hidden = names.length - visible
   const isExpanded = phone && isOpen && hidden > 0
+  const fewer = t('Show less')
+  const moreOf = (count: number) => t('{{v0}} more', { v0: count })
 
   return (
     <div ref={row} id={id} className={isExpanded ? 'attendees expanded' : 'attendees'}>
@@ -63,11 +65,14 @@ export function AttendeeOverflow({ names, person, render }: AttendeeOverflowProp
             onClick={() => setOpen(!isOpen)}
           />
           <span className="texts" aria-hidden>
-            <span>{isExpanded ? t('Show less') : t('{{v0}} more', { v0: hidden })}</span>
-            <span>{t('Show less')}</span>
-            <span>{t('{{v0}} more', { v0: names.length })}</span>
+            {[isExpanded ? fewer : moreOf(hidden), fewer, moreOf(names.length)].map((text, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the first is shown, the others only make room.
+              <span key={index}>
+                {text}
+                {isExpanded ? <ChevronUp /> : <ChevronDown />}
+              </span>
+            ))}
           </span>
-          {isExpanded ? <ChevronUp aria-hidden /> : <ChevronDown aria-hidden />}
         </span>
       )}
       {!phone && (hidden > 0 || isOpen) && (

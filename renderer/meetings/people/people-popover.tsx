@@ -63,7 +63,6 @@ export function PeoplePopover({
   const [newPerson, setNewPerson] = useState<'none' | 'untouched' | 'touched'>('none')
   const [created, setCreated] = useState<string>()
   const search = useRef<HTMLInputElement>(null)
-  const footer = useRef<HTMLDivElement>(null)
 
   const [current] = useState(given)
 
@@ -90,8 +89,7 @@ export function PeoplePopover({
 
   function closeUnlessTouched() {
     // What was typed about somebody new would be gone.
-    if (newPerson === 'touched') footer.current?.querySelector('input')?.focus()
-    else onClose()
+    if (newPerson !== 'touched') onClose()
   }
 
   function exitNewPerson() {
@@ -154,7 +152,7 @@ export function PeoplePopover({
           <LoadingSpinner label={t('Loading people')} />
         </span>
       )}
-      <div ref={footer} className="person-creation">
+      <div className="person-creation">
         {newPerson === 'none' ? (
           <NewPersonButton disabled={busy} onClick={() => setNewPerson('untouched')} />
         ) : (
