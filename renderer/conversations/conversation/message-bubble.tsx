@@ -9,6 +9,7 @@ import { t } from '#renderer/data/texts.ts'
 import { BrowserHandoffCard, finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
 import { ConnectionCard } from '#renderer/tools/connection-card.tsx'
 import { useConversation } from './conversation-data.tsx'
+import { markCutOff } from './mark-cut-off.ts'
 import { MessageMarkdown } from './message-markdown.tsx'
 
 type MessageBubbleProps = {
@@ -45,7 +46,7 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
                 <ChevronRight aria-hidden />
                 {t('View result')}
               </summary>
-              <pre>{JSON.stringify(data.result, null, 2)}</pre>
+              <pre ref={markCutOff}>{JSON.stringify(data.result, null, 2)}</pre>
             </details>
           )}
         </div>

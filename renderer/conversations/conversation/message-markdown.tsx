@@ -12,9 +12,12 @@ import { keepReferences } from '#renderer/conversations/references/keep-referenc
 import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
 import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
 import { picturesAsLinks } from '#renderer/conversations/references/pictures-as-links.ts'
+import { perAccount } from '#renderer/data/account.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { useLatestConversation } from './conversation-data.tsx'
+import { markCutOff } from './mark-cut-off.ts'
+import { createRenderedTexts } from './rendered-texts.ts'
 import '#renderer/kit/editors/notes-typography.css'
 
 const plugins = [remarkGfm, picturesAsLinks, keepLineBreaks]
@@ -22,19 +25,25 @@ const components: Components = {
   a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
   // A wide table scrolls by itself.
   table: ({ children }) => (
-    <div className="tableWrapper">
+    <div ref={markCutOff} className="tableWrapper">
       <table>{children}</table>
     </div>
   ),
+  pre: ({ children }) => <pre ref={markCutOff}>{children}</pre>,
 }
 
-/** A message's text. Rendering it is the costly part of a transcript, so it happens once for each text. */
+/** Reading markdown is the costly part of a transcript, so it happens once for each text. */
+const renderedTexts = perAccount(() =>
+  createRenderedTexts((children) =>
+    Markdown({ children, components, remarkPlugins: plugins, urlTransform: keepReferences }),
+  ),
+)
+
+/** A message's text. */
 export const MessageMarkdown = memo(function MessageMarkdown({ content }: { content: string }) {
   return (
     <div className="formatted-text" dir="auto">
-      <Markdown remarkPlugins={plugins} components={components} urlTransform={keepReferences}>
-        {content}
-      </Markdown>
+      {renderedTexts()(content)}
     </div>
   )
 })
