@@ -13,11 +13,11 @@ import { openProgram, type Program } from './bench/open-program.ts'
 
 /** Each figure stands beside its own yardstick, so that it means the same on every computer. */
 const rows: { name: string; aim: number; measure: (program: Program) => Promise<Figure> }[] = [
-  { name: 'From the passed gates to the first 50 messages', aim: 1.5, measure: measureWarmStart },
-  { name: 'Opening a conversation seen before', aim: 2, measure: measureReopening },
-  { name: 'Longest task while paging back through 2,000 messages', aim: 2, measure: measurePagingBack },
-  { name: 'A keystroke with 500 messages on screen', aim: 1.5, measure: measureTyping },
-  { name: 'JavaScript before the sign-in screen', aim: 1.25, measure: measureSignInScripts },
+  { name: 'From the passed gates to the first 50 messages', aim: 1.1, measure: measureWarmStart },
+  { name: 'Opening a conversation seen before', aim: 1.25, measure: measureReopening },
+  { name: 'Longest task while paging back through 2,000 messages', aim: 1.2, measure: measurePagingBack },
+  { name: 'A keystroke with 500 messages on screen', aim: 1.15, measure: measureTyping },
+  { name: 'JavaScript before the sign-in screen', aim: 0.95, measure: measureSignInScripts },
   { name: 'JavaScript before a usable chat', aim: 1.35, measure: measureChatScripts },
   { name: 'An hour of live sound of a meeting', aim: 1.5, measure: measureLiveSound },
 ]

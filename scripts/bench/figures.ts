@@ -6,20 +6,39 @@ import { installStopwatch } from './stopwatch.ts'
 /** What the program takes, and what its yardstick takes in the same run. */
 export type Figure = { program: number; yardstick: number; unit: 'ms' | 'kB' }
 
-const runs = 7
+/** What is measured again and again, each time after the same preparation. */
+type Subject = { page: Page; prepare?: () => Promise<unknown>; measure: () => Promise<number> }
 
-export function median(values: number[]) {
-  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
+/** Whatever else the computer does only adds time, so the quicker runs tell more. */
+function lowerQuartile(values: number[]) {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 4)] ?? Number.NaN
 }
 
-/** Measures both in turn, so that whatever else the computer does slows both. */
-async function compare(program: () => Promise<number>, yardstick: () => Promise<number>): Promise<Figure> {
+/**
+ * Lets program and yardstick take turns, so that whatever slows the computer slows both. The first turn of each is
+ * thrown away: in it the browser compiles the code, and may look through the computer's fonts.
+ */
+async function compare(program: Subject, yardstick: Subject, rounds = 12): Promise<Figure> {
+  const subjects = { program, yardstick }
   const times = { program: [] as number[], yardstick: [] as number[] }
-  for (let run = 0; run < runs; run += 1) {
-    times.yardstick.push(await yardstick())
-    times.program.push(await program())
+  for (let round = 0; round <= rounds; round += 1) {
+    for (const name of ['yardstick', 'program'] as const) {
+      const { page, prepare, measure } = subjects[name]
+      await prepare?.()
+      await rest(page)
+      const time = await measure()
+      if (round > 0) times[name].push(time)
+    }
   }
-  return { program: median(times.program), yardstick: median(times.yardstick), unit: 'ms' }
+  if (process.env.RAW)
+    for (const [n, v] of Object.entries(times)) console.error(n, v.map((x) => x.toFixed(0)).join(' ')) // RAW
+  return { program: lowerQuartile(times.program), yardstick: lowerQuartile(times.yardstick), unit: 'ms' }
+}
+
+/** People click once the page has come to rest, and what was before is no part of what they wait for. */
+async function rest(page: Page) {
+  await page.waitForTimeout(150)
+  await page.requestGC()
 }
 
 async function newPage({ browser }: Program) {
@@ -53,18 +72,24 @@ export async function measureWarmStart(program: Program) {
   await page.evaluate(() => window.stopwatch.firstPaint)
   const bare = await openBarePage(program)
   return compare(
-    async () => {
-      await page.reload()
-      return page.evaluate(async () => {
-        const painted = await window.stopwatch.firstPaint
-        const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
-        const gate = answers.find(({ name }) => name.endsWith('/account/provisioning'))
-        return painted - (gate?.responseEnd ?? Number.NaN)
-      })
+    {
+      page,
+      async measure() {
+        await page.reload()
+        return page.evaluate(async () => {
+          const painted = await window.stopwatch.firstPaint
+          const answers = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+          const gate = answers.find(({ name }) => name.endsWith('/account/provisioning'))
+          return painted - (gate?.responseEnd ?? Number.NaN)
+        })
+      },
     },
-    async () => {
-      await bare.reload()
-      return showBare(bare)
+    {
+      page: bare,
+      async measure() {
+        await bare.reload()
+        return showBare(bare)
+      },
     },
   )
 }
@@ -75,60 +100,69 @@ export async function measureReopening(program: Program) {
   await openBot(page, '60 messages')
   const bare = await openBarePage(program)
   return compare(
-    async () => {
-      await openBot(page, '50 messages')
-      return openBot(page, '60 messages')
+    {
+      page,
+      prepare: () => openBot(page, '50 messages'),
+      measure: () => openBot(page, '60 messages'),
     },
-    async () => {
-      await showBare(bare)
-      return showBare(bare)
-    },
+    { page: bare, prepare: () => showBare(bare), measure: () => showBare(bare) },
   )
 }
 
-export async function measurePagingBack(program: Program): Promise<Figure> {
-  const bare = await openBarePage(program)
-  const tasks: number[] = []
-  for (let run = 0; run < runs; run += 1) {
-    tasks.push(
-      await bare.evaluate(
-        (shown) =>
-          window.stopwatch.longestTask(() => window.stopwatch.timeOpening(() => window.show?.(shown))),
-        messages(),
-      ),
-    )
-  }
+/** These are more messages than the program keeps rendered, so each round reads all of them anew. */
+export async function measurePagingBack(program: Program) {
   const page = await newPage(program)
   await program.signIn(page)
-  await openBot(page, '2000 messages')
-  const longest = await page.evaluate(() =>
-    window.stopwatch.longestTask(() => window.stopwatch.pageBack(2_000)),
+  const bare = await openBarePage(program)
+  return compare(
+    {
+      page,
+      async prepare() {
+        await openBot(page, '60 messages')
+        await openBot(page, '2000 messages')
+      },
+      measure: () =>
+        page.evaluate(() => window.stopwatch.longestTask(() => window.stopwatch.pageBack(2_000))),
+    },
+    {
+      page: bare,
+      measure: () =>
+        bare.evaluate(
+          (shown) =>
+            window.stopwatch.longestTask(() => window.stopwatch.timeOpening(() => window.show?.(shown))),
+          messages(),
+        ),
+    },
+    5,
   )
-  return { program: longest, yardstick: median(tasks), unit: 'ms' }
 }
 
 /** What the page does for one key, with 500 messages on screen and with 5. */
 export async function measureTyping(program: Program) {
-  const typeInto = async (bot: string, count: number) => {
+  const typeInto = async (bot: string, count: number): Promise<Subject> => {
     const page = await newPage(program)
     await program.signIn(page)
     await botButton(page, bot).click()
     await page.evaluate((wanted) => window.stopwatch.pageBack(wanted), count)
     await page.getByRole('textbox', { name: `Message ${bot}` }).click()
     const session = await page.context().newCDPSession(page)
-    await session.send('Performance.enable')
+    // Only the time in which the page's thread has the processor.
+    await session.send('Performance.enable', { timeDomain: 'threadTicks' })
     const busy = async () => {
       const { metrics } = await session.send('Performance.getMetrics')
       return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000
     }
-    return async () => {
-      const text = 'What a person types'
-      const before = await busy()
-      for (const key of text) {
-        await page.keyboard.press(key)
-        await page.evaluate(() => window.stopwatch.painted())
-      }
-      return ((await busy()) - before) / text.length
+    return {
+      page,
+      async measure() {
+        const text = 'What a person types'
+        const before = await busy()
+        for (const key of text) {
+          await page.keyboard.press(key)
+          await page.evaluate(() => window.stopwatch.painted())
+        }
+        return ((await busy()) - before) / text.length
+      },
     }
   }
   return compare(await typeInto('500 messages', 500), await typeInto('5 messages', 5))

@@ -37,7 +37,8 @@ export function sampleMessages(count: number): ChatMessage[] {
     id: crypto.randomUUID(),
     role: index % 2 === 0 ? 'user' : 'assistant',
     kind: 'text',
-    content: texts[index % texts.length] ?? '',
+    // No two are alike: what is remembered of one text must not make the next one cheaper.
+    content: `${texts[index % texts.length]} (${index + 1})`,
     created_at: new Date(start + index * 60_000).toISOString(),
     data: {},
   }))

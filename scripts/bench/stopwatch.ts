@@ -59,11 +59,9 @@ export function installStopwatch() {
 
   /** Scrolls up until the transcript holds so many messages. */
   async function pageBack(count: number) {
-    const transcript = document.querySelector('.message-scroll')
-    while (transcript && messages().length < count) {
-      const shown = messages().length
-      transcript.scrollTop = 0
-      await until(() => messages().length > shown)
+    while (messages().length < count) {
+      // Messages that arrive in the same frame take the transcript back to its end, so it may need a second push.
+      document.querySelector('.message-scroll')?.scrollTo(0, 0)
       await painted()
     }
   }
