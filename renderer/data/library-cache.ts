@@ -26,6 +26,9 @@ export function refreshLibrary<Data>({ key, load }: LibraryResource<Data>) {
   return cache.refresh(key, load)
 }
 
+/** What is known of a resource, without asking for more. */
+export const peekLibrary = <Data>({ key }: LibraryResource<Data>) => cache.peek(key).data as Data | undefined
+
 /** Changes what is known of a resource at once. Nothing happens when nothing is. */
 export function updateLibrary<Data>({ key }: LibraryResource<Data>, update: (data: Data) => Data) {
   cache.update(key, update)

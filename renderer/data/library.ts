@@ -3,7 +3,7 @@ import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
 import { requestPath } from '#common/request-path.ts'
 import { account } from './account.ts'
-import { apiBase } from './client.ts'
+import { ApiRequestError, apiBase } from './client.ts'
 import type { Api } from './create-api.ts'
 import type { LibraryResource } from './library-cache.ts'
 import { t } from './texts.ts'
@@ -37,9 +37,26 @@ export const library = {
       ),
     )
   },
-  meeting(id: string) {
-    return libraryResource(`meeting:${id}`, (api) => api<Meeting>(requestPath('meetings', id)))
+  /** Recordings that the service works on, has finished or has failed with. */
+  get recordings() {
+    return libraryResource('meeting-recordings', (api) => api<Meeting[]>('/recordings'))
   },
+  /** Null when the service has no such meeting. */
+  meeting(id: string) {
+    return libraryResource(`meeting:${id}`, (api) => readMeeting(api, id))
+  },
+}
+
+/** A meeting that isn't finished exists only as its recording. */
+async function readMeeting(api: Api, id: string) {
+  for (const kind of ['meetings', 'recordings']) {
+    try {
+      return await api<Meeting>(requestPath(kind, id))
+    } catch (error) {
+      if (!(error instanceof ApiRequestError) || error.status !== 404) throw error
+    }
+  }
+  return null
 }
 
 function loadSection<Row extends { id: string }>(api: Api, path: string) {

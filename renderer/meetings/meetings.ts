@@ -6,7 +6,9 @@ import { watch } from '#renderer/app/watch.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { createActionChanges } from './actions/action-changes.ts'
 import { createAgenda } from './agenda/agenda.ts'
+import { createMeetingChanges } from './detail/changes.ts'
 import { followService } from './follow-service.ts'
+import { createMeetingRemoval } from './library/remove-meeting.ts'
 import { createDirectory } from './people/directory.ts'
 
 export type MeetingsState = {
@@ -50,6 +52,8 @@ export function createMeetings(app: App) {
     directory: createDirectory(app),
     actions: createActionChanges(app),
     agenda: createAgenda(app),
+    changes: createMeetingChanges(app),
+    removal: createMeetingRemoval(app),
   }
 }
 

@@ -1,20 +1,48 @@
-import { CalendarDays, SquareCheckBig } from 'lucide-react'
-import { usePhoneLayout } from '#renderer/data/platform.ts'
-import { t, useLocale } from '#renderer/data/texts.ts'
-import '#renderer/kit/no-content.css'
+import { useMemo } from 'react'
+import { splitReferences } from '#common/message-text/references.ts'
+import type { Reference } from '#common/records/references.ts'
+import { useApp } from '#renderer/app/app.ts'
+import { composer } from '#renderer/conversations/composer-handle.ts'
+import { useConversations } from '#renderer/conversations/conversations.ts'
+import { draftKeyOf } from '#renderer/conversations/state.ts'
+import { t } from '#renderer/data/texts.ts'
+import { NoContent } from '#renderer/kit/no-content.tsx'
+import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import type { ComposerReferences, LibraryScreenProps } from '#renderer/meetings/library/library-screen.ts'
 
-/** Where the meetings and the actions will stand. */
-export function LibraryPlace({ section }: { section: 'meetings' | 'action-items' }) {
-  useLocale()
-  const mobile = usePhoneLayout()
-  const isMeetings = section === 'meetings'
-  const Icon = isMeetings ? CalendarDays : SquareCheckBig
-  return (
-    <section className="no-content empty-place">
-      <Icon aria-hidden />
-      {/* A phone's bar says it already. */}
-      {!mobile && <h2>{isMeetings ? t('Meetings') : t('Actions')}</h2>}
-      <p>{isMeetings ? t('Transcripts and notes') : t('Actions from your meetings')}</p>
-    </section>
+const meetings = codeOnDemand(() => import('#renderer/meetings/library/meetings.tsx'))
+const actions = codeOnDemand(() => import('#renderer/meetings/actions/actions.tsx'))
+
+type LibraryPlaceProps = Pick<LibraryScreenProps, 'group'> & { section: 'meetings' | 'action-items' }
+
+/** The user's meetings or actions, beside the composer that can ask about each of them. */
+export function LibraryPlace({ section, group }: LibraryPlaceProps) {
+  const references = useComposerReferences()
+  const waiting = <NoContent waitingFor={t('Loading content')} />
+  return section === 'meetings' ? (
+    <OnDemand code={meetings} waiting={waiting}>
+      {({ Meetings }) => <Meetings references={references} group={group} />}
+    </OnDemand>
+  ) : (
+    <OnDemand code={actions} waiting={waiting}>
+      {({ Actions }) => <Actions references={references} group={group} />}
+    </OnDemand>
   )
+}
+
+function useComposerReferences(): ComposerReferences {
+  const draftKey = useApp(draftKeyOf)
+  const canRefer = useApp(({ selected }) => Boolean(selected))
+  const draft = useConversations(({ drafts }) => drafts[draftKey] ?? '')
+  const isBusy = useConversations(({ sending, voiceBusy }) => sending || voiceBusy)
+  return useMemo(() => {
+    const written = splitReferences(draft).references
+    const has = (kind: Reference['kind'], id: string) =>
+      written.some((reference) => reference.kind === kind && reference.id === id)
+    const toggle = (reference: Reference) =>
+      has(reference.kind, reference.id)
+        ? composer.current?.removeReference(reference)
+        : composer.current?.addReference(reference)
+    return { has, toggle: canRefer && !isBusy ? toggle : undefined }
+  }, [draft, canRefer, isBusy])
 }

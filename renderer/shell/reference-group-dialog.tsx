@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { groupLabel } from '#common/message-text/reference-groups.ts'
 import type { ReferenceGroup } from '#common/records/references.ts'
 import { app } from '#renderer/app/app.ts'
@@ -12,6 +12,7 @@ export function ReferenceGroupDialog({ group }: { group: ReferenceGroup }) {
   useLocale()
   const [query, setQuery] = useState('')
   const label = groupLabel(group)
+  const rows = useMemo(() => ({ ids: group.ids, query }), [group, query])
   return (
     <Dialog
       title={label}
@@ -26,7 +27,7 @@ export function ReferenceGroupDialog({ group }: { group: ReferenceGroup }) {
         value={query}
         onChange={({ currentTarget }) => setQuery(currentTarget.value)}
       />
-      <LibraryPlace section={group.kind} />
+      <LibraryPlace section={group.kind} group={rows} />
       <div ref={hostComposer} className="group-composer-host" />
     </Dialog>
   )

@@ -1,4 +1,7 @@
+import { toast } from 'sonner'
+import { account } from '#renderer/data/account.ts'
 import { t } from '#renderer/data/texts.ts'
+import { draftOnDevice, keepOnDevice } from './drafts-on-device.ts'
 
 /** One field's text between the keyboard and the service. Every change makes a new object. */
 export type InlineDraft = {
@@ -16,6 +19,7 @@ export type InlineDraft = {
 export type SaveDraft = (text: string, base: string) => Promise<unknown>
 
 export type DraftEntry = {
+  key: string
   state: InlineDraft
   listeners: Set<() => void>
   /** A view has shown this draft; before that it is still being drawn and must not be dropped. */
@@ -27,14 +31,21 @@ export type DraftEntry = {
   isOptimistic: boolean
   /** The next save runs even though the text is the saved one. */
   force: boolean
+  /** What is typed saves itself after a while, and so is worth keeping on the device until then. */
+  savesItself: boolean
 }
 
 const autosaveDelay = 800
 const mostEntries = 300
 const entriesKept = 250
 
-/** The drafts of all fields, oldest first. They outlive their editors, not the page. */
+/** The drafts of all fields, oldest first. They outlive their editors; what is unsaved outlives the page, too. */
 export const drafts = new Map<string, DraftEntry>()
+
+if (globalThis.window)
+  window.addEventListener('pagehide', () => {
+    for (const entry of drafts.values()) if (!isClean(entry.state)) keepOnDevice(entry.key, entry)
+  })
 
 const isClean = ({ text, base }: InlineDraft) => text === base
 
@@ -42,12 +53,15 @@ const isClean = ({ text, base }: InlineDraft) => text === base
 export function openDraft(key: string, value: string) {
   const known = drafts.get(key)
   if (known) return known
+  const left = draftOnDevice(key)
   const entry: DraftEntry = {
-    state: { text: value, base: value, saving: false, error: '', saved: false },
+    key,
+    state: { text: value, base: value, ...left, saving: false, error: '', saved: false },
     listeners: new Set(),
     wasShown: false,
     isOptimistic: false,
     force: false,
+    savesItself: left !== undefined,
   }
   drafts.set(key, entry)
   if (drafts.size > mostEntries) dropIdleDrafts()
@@ -73,6 +87,7 @@ export function publish(entry: DraftEntry, changes: Partial<InlineDraft>) {
 }
 
 export function changeDraft(entry: DraftEntry, text: string, autoSave = true) {
+  entry.savesItself = autoSave
   publish(entry, { text, saved: false, ...(entry.isOptimistic && { error: '' }) })
   clearTimeout(entry.timer)
   if (autoSave && !entry.state.error) entry.timer = setTimeout(() => void flush(entry), autosaveDelay)
@@ -84,6 +99,7 @@ export function resetDraft(entry: DraftEntry, value: string) {
   if (entry.state.saving) return
   entry.force = false
   publish(entry, { text: value, base: value, error: '', saved: false })
+  keepOnDevice(entry.key, entry)
 }
 
 /**
@@ -112,6 +128,8 @@ async function save(entry: DraftEntry, send: SaveDraft) {
   const wasForced = entry.force
   entry.force = false
   publish(entry, { saving: true, error: '', saved: false })
+  keepOnDevice(entry.key, entry)
+  const { signal } = account()
   try {
     await send(text, base)
     publish(entry, { base: text, saved: true })
@@ -121,8 +139,11 @@ async function save(entry: DraftEntry, send: SaveDraft) {
     // What the user typed meanwhile is not what failed.
     const isRolledBack = entry.isOptimistic && entry.state.text === text
     publish(entry, { error, ...(isRolledBack && { text: base }) })
+    // Nobody would see it where it was typed.
+    if (!entry.listeners.size && !signal.aborted) toast.error(error, { id: entry.key })
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
   publish(entry, { saving: false })
+  keepOnDevice(entry.key, entry)
 }

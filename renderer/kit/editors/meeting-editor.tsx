@@ -55,7 +55,11 @@ function DraftEditor({
   const [isFocused, setFocused] = useState(false)
   const [discards, setDiscards] = useState(0)
 
-  const draft = useInlineDraft(draftKey, value, async (text, base) => {
+  // The editor keeps what it has while somebody writes in it, and its draft mustn't know more than it shows.
+  const [shownValue, setShownValue] = useState(value)
+  if (!isFocused && shownValue !== value) setShownValue(value)
+
+  const draft = useInlineDraft(draftKey, shownValue, async (text, base) => {
     if (text.length > maxLength) {
       throw new Error(t('Keep this under {{v0}} characters.', { v0: maxLength.toLocaleString(getLocale()) }))
     }

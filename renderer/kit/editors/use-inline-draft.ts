@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import {
   changeDraft,
+  type DraftEntry,
   flush,
   openDraft,
   publish,
@@ -24,7 +25,7 @@ export function useInlineDraft(
   // biome-ignore lint/correctness/useExhaustiveDependencies: a later value reaches the draft by the effect below.
   const entry = useMemo(() => openDraft(key, value), [key])
   // One for each draft: a text must never be saved by the callback of the record that came after it.
-  const binding = useMemo(() => ({ entry, save: unbound, hasSynced: false }), [entry])
+  const binding = useMemo<Binding>(() => ({ entry, save: unbound }), [entry])
   const draft = useSyncExternalStore(
     useCallback((listener) => watchDraft(entry, listener), [entry]),
     () => entry.state,
@@ -38,22 +39,28 @@ export function useInlineDraft(
   useEffect(() => {
     entry.binding = binding
     entry.isOptimistic = optimistic
+    // Left unsaved when the page went away.
+    const { text, base, error } = entry.state
+    if (entry.savesItself && text !== base && !error) changeDraft(entry, text)
     return () => {
       clearTimeout(entry.timer)
       if (flushOnUnmount) void flush(entry)
     }
   }, [entry, binding, flushOnUnmount, optimistic])
 
+  const { saving } = draft
   // Before the field is painted: its draft may be from when it was open last.
   useLayoutEffect(() => {
     // An optimistic field's owner says itself when a new value counts.
-    if (optimistic && binding.hasSynced) return
-    binding.hasSynced = true
-    const { text, base, saving } = entry.state
+    if (optimistic && binding.followed !== undefined) return
+    // What came while a text was being saved may be that text and what others made of it.
+    if (saving || binding.followed === value) return
+    binding.followed = value
+    const { text, base } = entry.state
     // The service tidies what it stores. Whoever is still writing would lose the blank after their last word.
-    if (text !== base || saving || value.trim() === base.trim()) return
+    if (text !== base || value.trim() === base.trim()) return
     publish(entry, { text: value, base: value, saved: false, error: '' })
-  }, [entry, binding, value, optimistic])
+  }, [entry, binding, value, optimistic, saving])
 
   const operations = useMemo(() => {
     // Of two views of one draft, the one that is used saves it: the other may have gone.
@@ -74,3 +81,10 @@ export function useInlineDraft(
 export type InlineDraftHandle = ReturnType<typeof useInlineDraft>
 
 const unbound: SaveDraft = async () => {}
+
+type Binding = {
+  entry: DraftEntry
+  save: SaveDraft
+  /** The caller's last value that the draft has heard of. */
+  followed?: string
+}

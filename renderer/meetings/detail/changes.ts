@@ -1,0 +1,174 @@
+import type { ActionItem } from '#common/records/action-item.ts'
+import type { Meeting } from '#common/records/meeting.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { App } from '#renderer/app/app.ts'
+import { ApiRequestError } from '#renderer/data/client.ts'
+import { library } from '#renderer/data/library.ts'
+import { updateLibrary } from '#renderer/data/library-cache.ts'
+import { t } from '#renderer/data/texts.ts'
+import { patchTranscript } from '../rules/meeting-facts.ts'
+import { showUndoToast } from '../undo-toast.ts'
+import { mergeText } from './merge-text.ts'
+
+export type SpeakerEdit =
+  | { operation: 'rename'; names: string[]; name: string; person_id?: string }
+  | { operation: 'remove'; names: string[] }
+  | { operation: 'assign'; index: number; expected_speaker: string; name: string; person_id?: string }
+
+type TextField = 'title' | 'notes' | 'transcript'
+type Answer = Meeting & { undo_token?: string }
+
+/**
+ * Every change of a meeting goes to the service through here: those of one meeting one after another, in the order in
+ * which they were made.
+ */
+export function createMeetingChanges(app: App) {
+  const { api, signal } = app.account
+  /** The last change of each meeting that is still under way. */
+  const writes = new Map<string, Promise<unknown>>()
+  /** What the service made of a text that was typed: the next change replaces that. */
+  const kept = new Map<string, { typed: string; stored: string }>()
+
+  function enqueue<Result>(id: string, work: () => Promise<Result>) {
+    const before = writes.get(id) ?? Promise.resolve()
+    const write = before.then(work, work)
+    const settled = write.catch(() => {}).finally(() => writes.get(id) === settled && writes.delete(id))
+    writes.set(id, settled)
+    return write
+  }
+
+  const patch = (id: string, body: object) => api<Answer>(requestPath('meetings', id), 'PATCH', body)
+  const read = (id: string) => api<Meeting>(requestPath('meetings', id))
+
+  /** Shows what the service now has, wherever the meeting and its actions are listed. */
+  function accept({ undo_token: _, ...meeting }: Answer) {
+    if (signal.aborted) return
+    updateLibrary(library.meeting(meeting.id), () => meeting)
+    updateLibrary(library.meetings, (rows: Meeting[]) =>
+      rows.map((row) => (row.id === meeting.id ? { ...row, ...meeting } : row)),
+    )
+    const actions = new Map(meeting.action_items?.map((action) => [action.id, action]))
+    updateLibrary(library.actions, (rows: ActionItem[]) =>
+      rows.map((row) =>
+        row.meeting_id === meeting.id
+          ? { ...row, ...actions.get(row.id), meeting_title: meeting.title }
+          : row,
+      ),
+    )
+  }
+
+  /** Resolves to the text as it stands now: others may have changed it, too. */
+  async function saveText(id: string, field: TextField, text: string, replaced: string) {
+    const key = `${id}:${field}`
+    const known = kept.get(key)
+    const expected = known?.typed === replaced ? known.stored : replaced
+    const isMerged = field === 'notes' && expected !== replaced
+    const wanted = isMerged ? mergeText(text, replaced, expected) : text
+    const send = (value: string, before: string) =>
+      patch(id, { [field]: value, expected: { [field]: before } })
+    let answer: Meeting
+    try {
+      answer = await send(wanted, expected)
+    } catch (error) {
+      // It may have arrived all the same, or somebody else was quicker.
+      const newest = await read(id).catch(() => undefined)
+      if (!newest) throw error
+      const stored = newest[field] ?? ''
+      if (stored.trim() === wanted.trim()) answer = newest
+      else if (field === 'notes' && isRefused(error))
+        answer = await send(mergeText(text, replaced, stored), stored)
+      else {
+        // Another try replaces what stands there now.
+        kept.set(key, { typed: replaced, stored })
+        throw error
+      }
+    }
+    const stored = answer[field] ?? ''
+    kept.set(key, { typed: text, stored })
+    accept(answer)
+    return stored
+  }
+
+  /** Shows a change of the transcript at once, and takes it back when it fails. */
+  async function optimistically(
+    { id }: Meeting,
+    change: { index?: number; text: string; replaced: string },
+    save: () => Promise<unknown>,
+  ) {
+    const { index, text, replaced } = change
+    const show = (to: string, from: string) => {
+      if (signal.aborted) return
+      updateLibrary(library.meeting(id), (meeting) =>
+        meeting ? patchTranscript(meeting, index, to, from) : meeting,
+      )
+      updateLibrary(library.meetings, (rows: Meeting[]) =>
+        rows.map((row) => (row.id === id ? patchTranscript(row, index, to, from) : row)),
+      )
+    }
+    show(text, replaced)
+    try {
+      await enqueue(id, save)
+      // A refresh may have brought the old text back meanwhile.
+      show(text, replaced)
+    } catch (error) {
+      show(replaced, text)
+      throw error
+    }
+  }
+
+  async function editSpeakers(id: string, edit: SpeakerEdit) {
+    const answer = await enqueue(id, () => patch(id, { speakers: edit }))
+    accept(answer)
+    const { undo_token: undo } = answer
+    if (!undo) return
+    showUndoToast(app, {
+      done: tellOf(edit),
+      undo: async () => accept(await enqueue(id, () => patch(id, { undo }))),
+      undoing: t('Undoing…'),
+      undone: t('Speaker change undone'),
+    })
+  }
+
+  return {
+    saveTitle(meeting: Meeting, title: string, replaced: string) {
+      if (!title.trim()) return Promise.reject(new Error(t('Enter a meeting title.')))
+      return enqueue(meeting.id, () => saveText(meeting.id, 'title', title.trim(), replaced))
+    },
+    saveNotes: (meeting: Meeting, notes: string, replaced: string) =>
+      enqueue(meeting.id, () => saveText(meeting.id, 'notes', notes, replaced)),
+    saveTranscript: (meeting: Meeting, text: string, replaced: string) =>
+      optimistically(meeting, { text, replaced }, () => saveText(meeting.id, 'transcript', text, replaced)),
+    saveSegment: (meeting: Meeting, index: number, text: string, replaced: string) =>
+      optimistically(meeting, { index, text, replaced }, async () => {
+        try {
+          await patch(meeting.id, { utterance: { index, text, expected_text: replaced } })
+        } catch (error) {
+          const newest = await read(meeting.id).catch(() => undefined)
+          if (newest?.utterances?.[index]?.text.trim() !== text.trim()) throw error
+        }
+      }),
+    editSpeakers: (meeting: Meeting, edit: SpeakerEdit) => editSpeakers(meeting.id, edit),
+    /** Has the service write notes and actions once more. */
+    process: async ({ id }: Meeting) =>
+      accept(await enqueue(id, () => api<Meeting>(`${requestPath('meetings', id)}/process`, 'POST'))),
+    /** Resolves once everything that was changed so far has been saved, or has failed to be. */
+    settled: async (id: string) => {
+      await writes.get(id)
+    },
+  }
+}
+
+export type MeetingChanges = ReturnType<typeof createMeetingChanges>
+
+function tellOf(edit: SpeakerEdit) {
+  switch (edit.operation) {
+    case 'remove':
+      return t('{{v0}} removed', { v0: edit.names.length > 1 ? t('Attendees') : t('Attendee') })
+    case 'assign':
+      return t('Segment speaker changed to {{v0}}', { v0: edit.name })
+    default:
+      return t('Attendee renamed to {{v0}}', { v0: edit.name })
+  }
+}
+
+const isRefused = (error: unknown) => error instanceof ApiRequestError && error.status === 409

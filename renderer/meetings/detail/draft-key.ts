@@ -1,0 +1,5 @@
+import type { Meeting } from '#common/records/meeting.ts'
+import { library } from '#renderer/data/library.ts'
+
+/** Names what is typed in one field of a meeting, for its user alone. */
+export const draftKey = ({ id }: Meeting, field: string) => `${library.meeting(id).key}:${field}`

@@ -1,0 +1,127 @@
+import { Calendar, Clock } from 'lucide-react'
+import type { Meeting } from '#common/records/meeting.ts'
+import { app } from '#renderer/app/app.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
+import { timeText } from '#renderer/kit/dates.ts'
+import { InlineText } from '#renderer/kit/editors/inline-text.tsx'
+import { StatusLine } from '#renderer/kit/status-line.tsx'
+import { useOperation } from '#renderer/kit/use-operation.ts'
+import { RecordingPanel } from '../invite/recording-panel.tsx'
+import { MeetingProcessing } from '../library/meeting-processing.tsx'
+import { meetings } from '../meetings.ts'
+import { duration, people } from '../rules/meeting-facts.ts'
+import { processingMessage } from '../rules/meeting-state.ts'
+import { Attendees } from './attendees.tsx'
+import { draftKey } from './draft-key.ts'
+import { fullDate } from './event-detail.tsx'
+import { MeetingOptions } from './meeting-options.tsx'
+
+type HeadingProps = {
+  meeting: Meeting
+  /** The full record is still on its way. */
+  isPending: boolean
+  refresh: () => Promise<unknown>
+}
+
+export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
+  const isPhone = usePhoneLayout()
+  return (
+    <header className="meeting-heading">
+      <div className="title-line">
+        {meeting.local || isPending ? (
+          <h1 className="meeting-title" aria-label={meeting.title}>
+            <input readOnly aria-label={t('Meeting title')} title={meeting.title} value={meeting.title} />
+          </h1>
+        ) : (
+          <MeetingTitle meeting={meeting} />
+        )}
+        {isPhone && !meeting.local && <MeetingOptions meeting={meeting} />}
+      </div>
+      <Meta meeting={meeting} />
+      {people(meeting).length > 0 ? (
+        <Attendees key={meeting.id} meeting={meeting} />
+      ) : (
+        isPending && !meeting.participants && !meeting.utterances && <LoadingAttendees />
+      )}
+      <RecordingPanel
+        meeting={meeting}
+        hidesStatus={processingMessage(meeting) !== undefined}
+        onChange={() => void refresh()}
+      />
+      <FailedProcessing meeting={meeting} />
+      {meeting.local && (
+        <p className="meeting-note">
+          {t('Notes and transcript will appear after the recording is uploaded and processed.')}
+        </p>
+      )}
+    </header>
+  )
+}
+
+function MeetingTitle({ meeting }: { meeting: Meeting }) {
+  return (
+    <h1 className="meeting-title">
+      <InlineText
+        draftKey={draftKey(meeting, 'title')}
+        value={meeting.title}
+        label={t('Meeting title')}
+        maxLength={240}
+        save={(title, replaced) => meetings().changes.saveTitle(meeting, title, replaced)}
+      />
+    </h1>
+  )
+}
+
+function Meta({ meeting }: { meeting: Meeting }) {
+  const { started_at } = meeting
+  if (processingMessage(meeting))
+    return (
+      <p className="meeting-meta">
+        <MeetingProcessing meeting={meeting} />
+      </p>
+    )
+  if (!started_at) return null
+  const minutes = Math.ceil(duration(meeting) / 60)
+  return (
+    <p className="meeting-meta">
+      <span>
+        <Calendar aria-hidden />
+        {fullDate(started_at)}
+      </span>
+      <span>
+        <Clock aria-hidden />
+        {timeText(started_at)}
+        {minutes > 0 && t(' · {{v0}} min', { v0: minutes })}
+      </span>
+    </p>
+  )
+}
+
+/** Somebody was there; who, is on its way. */
+function LoadingAttendees() {
+  return (
+    <div className="attendees" role="status" aria-label={t('Loading content')}>
+      {[1, 2, 3].map((each) => (
+        <span key={each} className="attendee-chip unknown" />
+      ))}
+    </div>
+  )
+}
+
+function FailedProcessing({ meeting }: { meeting: Meeting }) {
+  const { busy, run } = useOperation()
+  const retry = () => run(() => meetings().changes.process(meeting).catch(app().fail))
+  if (!['failed', 'stopped', 'canceled'].includes(meeting.processing_status ?? '')) return null
+  return (
+    <StatusLine
+      tone="danger"
+      action={t('Retry')}
+      actionLabel={t('Retry meeting processing')}
+      isRetrying={busy}
+      onAction={() => void retry()}
+    >
+      {t('Meeting processing failed, please try again.')}
+    </StatusLine>
+  )
+}

@@ -1,0 +1,66 @@
+import { StickyNote } from 'lucide-react'
+import { useEffect, useMemo } from 'react'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { app } from '#renderer/app/app.ts'
+import type { MeetingTarget } from '#renderer/app/place.ts'
+import { useLiveUpdates } from '#renderer/data/events.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
+import { useLiveRecording } from '#renderer/data/live-recording.ts'
+import { t } from '#renderer/data/texts.ts'
+import { NoContent } from '#renderer/kit/no-content.tsx'
+import { localMeeting } from '../library/meeting-list.ts'
+import { closeMeeting } from '../library/open-meeting.ts'
+import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
+import { MeetingDetail } from './meeting-detail.tsx'
+
+const kinds = ['meetings', 'action-items', 'runs', 'recordings']
+const changesMeeting = ({ event_type }: ThreadEvent) => kinds.includes(event_type)
+
+/** Finds the meeting that the user opened: at the service, or still on this computer. */
+export function OpenMeeting({ target }: { target: MeetingTarget }) {
+  const { id } = target
+  const full = useLibraryResource(library.meeting(id))
+  const listed = useLibraryResource(library.meetings, true)
+  const pending = useLiveRecording()?.pending.find((recording) => recording.id === id)
+  const local = useMemo(() => pending && localMeeting(pending), [pending])
+  useLiveUpdates(full.refresh, changesMeeting)
+
+  const known = local ?? full.data ?? listed.data?.find((meeting) => meeting.id === id)
+  const meeting = known && isMeetingHistoryAvailable(known) ? known : undefined
+  const isGone = !local && (full.data === null || (full.data !== undefined && !meeting))
+  useEffect(() => {
+    if (isGone) closeMeeting()
+  }, [isGone])
+
+  const title = meeting?.title ?? t('Meeting')
+  const source = meeting?.source ?? ''
+  useEffect(() => {
+    const { set } = app()
+    set({ activeMeeting: { kind: 'meeting', id, title, source } })
+    return () => set({ activeMeeting: null })
+  }, [id, title, source])
+
+  if (meeting)
+    return (
+      <MeetingDetail
+        meeting={meeting}
+        target={target}
+        isPending={!local && !full.data}
+        error={full.error}
+        refresh={full.refresh}
+      />
+    )
+  return (
+    <article className="meeting-detail">
+      <header className="meeting-heading">
+        <h1 className="meeting-title">{title}</h1>
+      </header>
+      {full.error ? (
+        <NoContent icon={StickyNote} error={full.error} onRetry={() => void full.refresh()} />
+      ) : (
+        <NoContent waitingFor={t('Loading content')} />
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,48 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { useLayoutEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { useApp } from '#renderer/app/app.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { MeetingOptions } from '../detail/meeting-options.tsx'
+import { closeMeeting } from './open-meeting.ts'
+
+/** Where one is, and the way back. */
+export function Breadcrumb() {
+  const { meetingTarget, calendarEvent } = useApp((place) => place)
+  const { data: meeting } = useLibraryResource(
+    meetingTarget?.id && !calendarEvent ? library.meeting(meetingTarget.id) : null,
+  )
+  const isPhone = usePhoneLayout()
+  if (isPhone) return <BackToMeetings />
+  return (
+    <>
+      <nav className="library-breadcrumb" aria-label={t('Breadcrumb')}>
+        <button type="button" aria-label={t('Back to meetings')} onClick={closeMeeting}>
+          {t('Meetings')}
+        </button>
+        <ChevronRight aria-hidden />
+        <span aria-current="page">{calendarEvent?.title ?? meeting?.title ?? t('Meeting')}</span>
+      </nav>
+      {meeting && !meeting.local && <MeetingOptions meeting={meeting} />}
+    </>
+  )
+}
+
+/** On a phone it stands first in the bar above. */
+function BackToMeetings() {
+  const [bar, setBar] = useState<Element | null>(null)
+  useLayoutEffect(() => setBar(document.querySelector('.mobile-bar .controls')), [])
+  return (
+    bar &&
+    createPortal(
+      <IconButton className="back-to-list" title={t('Back to meetings')} onClick={closeMeeting}>
+        <ChevronLeft aria-hidden />
+      </IconButton>,
+      bar,
+    )
+  )
+}

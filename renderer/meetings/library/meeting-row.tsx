@@ -1,0 +1,148 @@
+import { Calendar, Hash } from 'lucide-react'
+import { useState } from 'react'
+import type { Meeting } from '#common/records/meeting.ts'
+import type { Person } from '#common/records/person.ts'
+import { app } from '#renderer/app/app.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
+import { dayText, lengthText, timeText } from '#renderer/kit/dates.ts'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { ManageButton } from '#renderer/kit/manage-button.tsx'
+import { MeetingPlatformIcon, meetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
+import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
+import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
+import { RemoveButton } from '#renderer/kit/remove-button.tsx'
+import { SwipeReference } from '#renderer/kit/swipe-reference.tsx'
+import { duration, people } from '../rules/meeting-facts.ts'
+import { processingMessage } from '../rules/meeting-state.ts'
+import { avatarPerson } from '../rules/people-matching.ts'
+import type { ComposerReferences } from './library-screen.ts'
+import { hasFailed } from './meeting-list.ts'
+import { MeetingProcessing } from './meeting-processing.tsx'
+import { openMeeting } from './open-meeting.ts'
+
+type RowProps = {
+  meeting: Meeting
+  directory: readonly Person[]
+  references: ComposerReferences
+  /** Its day is the heading's: only the time is told. */
+  isToday: boolean
+  /** Missing where meetings can't be removed. */
+  onRemove?: (meeting: Meeting) => Promise<void>
+}
+
+export function MeetingRow({ meeting, directory, references, isToday, onRemove }: RowProps) {
+  const isPhone = usePhoneLayout()
+  const { id, title, source = '', started_at, local } = meeting
+  const isReferenced = references.has('meeting', id)
+  const refer = () => references.toggle?.({ kind: 'meeting', id, title, source, meetingId: '' })
+  const canRefer = references.toggle !== undefined && !local
+  const open = () => openMeeting(id)
+  const seconds = duration(meeting)
+
+  return (
+    <SwipeReference
+      referenced={isReferenced}
+      disabled={!canRefer}
+      onReference={refer}
+      onDelete={isPhone && onRemove ? () => onRemove(meeting) : undefined}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same; this only makes it larger. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button inside has the keyboard. */}
+      <div
+        className={isReferenced ? 'meeting-row referenced' : 'meeting-row'}
+        onClick={({ target }) => target instanceof Element && !target.closest('button') && open()}
+      >
+        <MeetingAvatar meeting={meeting} directory={directory} />
+        <button type="button" className="open-meeting" onClick={open}>
+          <strong>{title}</strong>
+          <span className="about">
+            <Subtitle meeting={meeting} />
+          </span>
+        </button>
+        <MeetingRowControls meeting={meeting} onRemove={isPhone ? undefined : onRemove}>
+          {canRefer && (
+            <IconButton
+              className="small quick-reference"
+              title={isReferenced ? t('Unreference') : t('Reference meeting in chat')}
+              aria-pressed={isReferenced}
+              onClick={refer}
+            >
+              <Hash aria-hidden />
+            </IconButton>
+          )}
+          <span className="when">
+            <time dateTime={started_at}>{isToday ? timeText(started_at) : dayText(started_at)}</time>
+            {seconds > 0 && <span>{lengthText(seconds)}</span>}
+          </span>
+        </MeetingRowControls>
+      </div>
+    </SwipeReference>
+  )
+}
+
+/** One soft line: what the service is doing with the meeting, or who was there. */
+function Subtitle({ meeting }: { meeting: Meeting }) {
+  if (processingMessage(meeting)) return <MeetingProcessing meeting={meeting} />
+  if (hasFailed(meeting)) return <span className="needs-attention">{t('Recording needs attention')}</span>
+  return (
+    <>
+      {meetingPlatformIcon(meeting.source, navigator.userAgent) !== 'calendar' && (
+        <MeetingPlatformIcon source={meeting.source} />
+      )}
+      <span>{people(meeting).join(', ') || t('Meeting notes and actions')}</span>
+    </>
+  )
+}
+
+export function MeetingAvatar({ meeting, directory }: { meeting: Meeting; directory: readonly Person[] }) {
+  const { name, email, person_id } = meeting.avatar ?? {}
+  if (!name)
+    return (
+      <span className="meeting-avatar">
+        <Calendar aria-hidden />
+      </span>
+    )
+  const person = avatarPerson(directory, name, person_id, meeting.id, meeting.title)
+  return (
+    <PersonTooltip name={person?.name || name} email={person?.email || email} isSelf={person?.is_self}>
+      <span className="meeting-avatar">
+        <PersonAvatar person={person} name={name} />
+      </span>
+    </PersonTooltip>
+  )
+}
+
+type ControlsProps = {
+  meeting: Meeting
+  onRemove?: (meeting: Meeting) => Promise<void>
+  children: React.ReactNode
+}
+
+/** What stands at a row's end, and behind "…" the way to remove it. */
+export function MeetingRowControls({ meeting, onRemove, children }: ControlsProps) {
+  const [isManaging, setManaging] = useState(false)
+  const [isRemoving, setRemoving] = useState(false)
+  if (!onRemove) return <div className="meeting-row-controls">{children}</div>
+
+  async function remove() {
+    setRemoving(true)
+    // The row is back by then, and why is told.
+    await onRemove?.(meeting).catch(app().fail)
+    setRemoving(false)
+    setManaging(false)
+  }
+
+  return (
+    <div className="meeting-row-controls">
+      {isManaging ? <RemoveButton isRemoving={isRemoving} onClick={() => void remove()} /> : children}
+      <ManageButton
+        title={t(isManaging ? 'Cancel removing {{v0}}' : 'Manage {{v0}}', { v0: meeting.title })}
+        isManaging={isManaging}
+        disabled={isRemoving}
+        onClick={() => setManaging(!isManaging)}
+        onKeyDown={({ key }) => key === 'Escape' && setManaging(false)}
+      />
+    </div>
+  )
+}

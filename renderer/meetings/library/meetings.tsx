@@ -1,0 +1,122 @@
+import { StickyNote } from 'lucide-react'
+import { useDeferredValue, useEffect, useMemo } from 'react'
+import type { Meeting } from '#common/records/meeting.ts'
+import { useApp } from '#renderer/app/app.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { ColumnPage } from '#renderer/kit/column-page.tsx'
+import { ListGroup } from '#renderer/kit/list-group.tsx'
+import { NoContent } from '#renderer/kit/no-content.tsx'
+import { ComingUp } from '../agenda/coming-up.tsx'
+import { EventDetail } from '../detail/event-detail.tsx'
+import { OpenMeeting } from '../detail/open-meeting.tsx'
+import { meetings, useMeetings } from '../meetings.ts'
+import { matchesMeeting } from '../rules/library-search.ts'
+import { Breadcrumb } from './breadcrumb.tsx'
+import type { LibraryScreenProps } from './library-screen.ts'
+import { dateGroup } from './meeting-list.ts'
+import { MeetingRow } from './meeting-row.tsx'
+import { openEvent, openMeeting } from './open-meeting.ts'
+import { useMeetingList } from './use-meeting-list.ts'
+import './library.css'
+
+/** As many as a tall window shows: they come first, all others a moment later. */
+const firstRows = 40
+
+/** The user's meetings, or the one that is open. */
+export function Meetings({ references, group }: LibraryScreenProps) {
+  useLocale()
+  const { meetingTarget, calendarEvent } = useApp((place) => place)
+  const openId = group ? '' : meetingTarget?.id
+  const view = !group && calendarEvent ? 'event' : openId ? 'meeting' : 'list'
+  const scrollKey = `meetings:${calendarEvent?.id ?? (openId || 'list')}`
+
+  const content = (
+    <>
+      {view === 'event' && calendarEvent && <EventDetail event={calendarEvent} />}
+      {view === 'meeting' && meetingTarget && (
+        <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} />
+      )}
+      {view === 'list' && <MeetingList references={references} group={group} />}
+    </>
+  )
+  if (group) return <div className="meetings-group">{content}</div>
+  return (
+    <ColumnPage
+      key={scrollKey}
+      label={t('Meetings')}
+      className="meetings meeting-library"
+      scrollKey={scrollKey}
+      bar={view !== 'list' && <Breadcrumb />}
+    >
+      {content}
+    </ColumnPage>
+  )
+}
+
+function MeetingList({ references, group }: LibraryScreenProps) {
+  const list = useMeetingList()
+  const search = useMeetings((state) => state.search)
+  const { loading, error, refresh, directory } = list
+  const query = group ? '' : search
+  const own = useMemo(
+    () =>
+      group
+        ? list.meetings.filter(
+            ({ id, title }) =>
+              group.ids.includes(id) && title.toLowerCase().includes(group.query.toLowerCase()),
+          )
+        : list.meetings,
+    [list.meetings, group],
+  )
+  const visible = useMemo(() => {
+    const now = Date.now()
+    return own.filter(
+      (meeting) =>
+        (group || meeting.local || Date.parse(meeting.started_at ?? '') <= now) &&
+        matchesMeeting(query, meeting, directory),
+    )
+  }, [own, query, group, directory])
+  const first = useMemo(() => visible.slice(0, firstRows), [visible])
+  const shown = useDeferredValue(visible, first)
+  const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown])
+
+  const hasContent = own.length > 0
+  useEffect(() => {
+    if (!group) meetings().setContent(hasContent)
+  }, [group, hasContent])
+
+  const remove = (meeting: Meeting) => meetings().removal(meeting, meetings().changes.settled)
+  return (
+    <>
+      {!group && (
+        <ComingUp searchQuery={query} meetings={list.meetings} open={openMeeting} openEvent={openEvent} />
+      )}
+      {loading && own.length === 0 ? (
+        <NoContent waitingFor={t('Loading content')} />
+      ) : error && own.length === 0 ? (
+        <NoContent icon={StickyNote} error={error} onRetry={() => void refresh()} />
+      ) : (
+        visible.length === 0 && (
+          <NoContent icon={StickyNote}>
+            <p>{query.trim() ? t('No matches found.') : t('Your meeting notes will appear here')}</p>
+          </NoContent>
+        )
+      )}
+      {[...groups].map(([label, rows]) => (
+        <ListGroup key={label} label={label}>
+          {rows.map((meeting) => (
+            <li key={meeting.id} className="meeting-item">
+              <MeetingRow
+                meeting={meeting}
+                directory={directory}
+                references={references}
+                isToday={label === t('Today')}
+                onRemove={group || label === t('Upcoming') ? undefined : remove}
+              />
+            </li>
+          ))}
+        </ListGroup>
+      ))}
+    </>
+  )
+}

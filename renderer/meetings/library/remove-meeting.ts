@@ -1,0 +1,33 @@
+import type { Meeting } from '#common/records/meeting.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { App } from '#renderer/app/app.ts'
+import { library } from '#renderer/data/library.ts'
+import { peekLibrary, removeLibraryItem } from '#renderer/data/library-cache.ts'
+import { t } from '#renderer/data/texts.ts'
+
+/** Removes meetings: gone at once, and back in their place when the service refuses. */
+export function createMeetingRemoval({ account, desktop, get, set }: App) {
+  /** `settled` resolves once what was typed in the meeting has been saved. */
+  return async function removeMeeting(meeting: Meeting, settled: (id: string) => Promise<void>) {
+    const { id } = meeting
+    const actions = peekLibrary(library.actions)?.filter(({ meeting_id }) => meeting_id === id) ?? []
+    const removals = [
+      removeLibraryItem(library.recordings, id),
+      removeLibraryItem(library.meetings, id),
+      ...actions.map((action) => removeLibraryItem(library.actions, action.id)),
+    ]
+    if (get().meetingTarget?.id === id) set({ meetingTarget: null })
+    try {
+      // The editors have gone with the meeting, and have handed over what they still held.
+      await Promise.resolve()
+      await settled(id)
+      if (!meeting.local) await account.api(requestPath('meetings', id), 'DELETE')
+      else if (desktop?.removeRecording) await desktop.removeRecording(id)
+      else throw new Error(t('Restart the app to remove this local recording.'))
+      for (const removal of removals) removal.commit()
+    } catch (error) {
+      for (const restore of removals) restore()
+      throw error
+    }
+  }
+}

@@ -1,0 +1,32 @@
+import { useMemo } from 'react'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { useLiveUpdates } from '#renderer/data/events.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
+import { useLiveRecording } from '#renderer/data/live-recording.ts'
+import { useDirectory } from '../people/use-directory.ts'
+import { listMeetings } from './meeting-list.ts'
+
+const kinds = ['meetings', 'action-items', 'runs', 'recordings']
+const changesLibrary = ({ event_type }: ThreadEvent) => kinds.includes(event_type)
+
+/** Every meeting of the library, and who was in them. */
+export function useMeetingList() {
+  const saved = useLibraryResource(library.meetings)
+  const recordings = useLibraryResource(library.recordings)
+  const { people } = useDirectory()
+  const pending = useLiveRecording()?.pending
+  useLiveUpdates(() => Promise.all([saved.refresh(), recordings.refresh()]), changesLibrary)
+  const meetings = useMemo(
+    () =>
+      listMeetings({ meetings: saved.data ?? [], recordings: recordings.data ?? [], pending: pending ?? [] }),
+    [saved.data, recordings.data, pending],
+  )
+  return {
+    meetings,
+    directory: people,
+    loading: saved.loading,
+    error: saved.error,
+    refresh: saved.refresh,
+  }
+}
