@@ -43,14 +43,12 @@ test('lists every bot and place at first, and goes round them by key', async () 
 })
 
 test('asks once when the typing pauses, and puts what the service found between bots and places', async () => {
-  const { render } = mount(<Search />)
+  mount(<Search />)
   // However slowly the computer types.
   stopTimers()
   await userEvent.fill(field, '  Launch')
   await userEvent.type(field, ' PLAN ')
   await expect.element(field).toHaveValue('  Launch PLAN ')
-  // React runs the effects of the typing before it renders again.
-  render(<Search />)
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
   await expect.element(page.getByText('Meeting notes')).toBeVisible()
