@@ -14,7 +14,8 @@ describe.each(['light', 'dark'])('in the %s theme', (theme) => {
     // What is still fading in would count as too faint.
     const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
     await Promise.all(passing.map(({ finished }) => finished))
-    const { violations } = await axe.run(document.body)
+    // What floats stands beside the screen. Only whole pages have landmarks.
+    const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } })
     expect(violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))).toEqual([])
   })
 })
