@@ -44,7 +44,7 @@ export function createDesktopEvents(parts: () => Parts, desktop: App['desktop'],
       case 'settings-meetings':
         return app.set({ settingsTab: 'meetings', modal: 'settings' })
       case 'invite-meeting':
-        return app.set({ modal: null })
+        return app.set({ modal: 'invite-assistant' })
       default:
         return app.go({
           section: 'meetings',

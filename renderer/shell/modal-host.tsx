@@ -8,11 +8,14 @@ import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 import { AccountSettings } from './account-settings.tsx'
 import { AppsPlace } from './apps-place.tsx'
 import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
 import { GlobalSearch } from './search/global-search.tsx'
 import { openDestination, openHit } from './search.ts'
+
+const newMeetingDialogs = codeOnDemand(() => import('#renderer/meetings/invite/new-meeting-dialogs.ts'))
 
 /** What stands in front of everything else. */
 export function ModalHost() {
@@ -61,6 +64,19 @@ export function ModalHost() {
             go({ section: 'bots', selected: bot.id }, 'push')
           }}
         />
+      )}
+      {modal === 'invite-assistant' && (
+        <OnDemand code={newMeetingDialogs}>{({ InviteDialog }) => <InviteDialog onClose={close} />}</OnDemand>
+      )}
+      {modal === 'phone-calls' && (
+        <OnDemand code={newMeetingDialogs}>
+          {({ PhoneCallGuide }) => <PhoneCallGuide onClose={close} />}
+        </OnDemand>
+      )}
+      {modal === 'phone-app' && (
+        <OnDemand code={newMeetingDialogs}>
+          {({ PhoneAppDialog }) => <PhoneAppDialog onClose={close} />}
+        </OnDemand>
       )}
       {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
       {mobile && mobileBrowser && bot && (

@@ -7,6 +7,7 @@ import { composerView } from '#renderer/conversations/state.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { MobileLibrarySearch } from '#renderer/kit/mobile-library-search.tsx'
+import { NewMeeting } from '#renderer/meetings/invite/new-meeting-control.tsx'
 import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
 import './phone.css'
 
@@ -71,6 +72,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
           <Plus aria-hidden />
         </IconButton>
       )}
+      {section === 'meetings' && <NewMeeting compact />}
       <h1 className="bar-space">{titles[section]?.()}</h1>
       {inLibrary && hasContent && <ComposerToggle />}
       <IconButton

@@ -13,6 +13,7 @@ import { Avatar } from '#renderer/kit/avatar.tsx'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
+import { NewMeeting } from '#renderer/meetings/invite/new-meeting-control.tsx'
 import { AccountArea } from './account-area.tsx'
 import './sidebar.css'
 
@@ -61,6 +62,7 @@ export function Sidebar() {
       </header>
 
       <nav className="places" aria-label={t('Workspace')}>
+        <NewMeeting />
         <button
           type="button"
           aria-current={section === 'meetings' ? 'page' : undefined}
