@@ -25,7 +25,8 @@ export function peopleOf(account: Account) {
 export const eventsOf = (account: Account) =>
   documentOf<CalendarEvent[]>(account, '/calendar-events', () => makeAgenda(createDays(Date.now())))
 
-function nameOf({ user }: Account) {
+/** What the account's user is called. */
+export function nameOf({ user }: Account) {
   const { display_name, full_name, name } = user.user_metadata
   const given = [display_name, full_name, name].find((text) => typeof text === 'string' && text)
   return typeof given === 'string' ? given : (user.email.split('@')[0] ?? user.email)

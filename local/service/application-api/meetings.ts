@@ -9,7 +9,6 @@ import {
   readBody,
   refuse,
   refuseStaleEdit,
-  requireId,
   requireText,
   type SignedIn,
 } from './requests.ts'
@@ -18,7 +17,7 @@ import { editSpeakers, undoSpeakerEdit } from './speaker-edits.ts'
 const hidden = ['scheduled', 'capturing', 'canceled']
 
 export function meetings(context: ServiceContext) {
-  const { world, now } = context
+  const { world } = context
   const routes = new Hono<SignedIn>()
 
   const find = (account: Account, id: string) =>
@@ -101,25 +100,6 @@ export function meetings(context: ServiceContext) {
   routes.get('/recordings', (request) => request.json(meetingsOf(request.var.account).map(listed)))
   routes.get('/recordings/:id', (request) => request.json(find(request.var.account, request.req.param('id'))))
   routes.get('/recordings/:id/preview', () => refuse(404, 'This meeting has no recording.'))
-  routes.post('/recordings', async (request) => {
-    const { account } = request.var
-    const body = await readBody(request)
-    const id = requireId(body.id, 'id')
-    const known = meetingsOf(account).find((meeting) => meeting.id === id)
-    if (known) return request.json(known)
-    const meeting: Meeting = {
-      id,
-      title: requireText(body.title, 'title', 240),
-      source: requireText(body.source, 'source', 40),
-      started_at: typeof body.started_at === 'string' ? body.started_at : new Date(now()).toISOString(),
-      // What this computer records comes by itself; a bot first has to join the meeting.
-      status: body.source === 'desktop' ? 'uploading' : 'scheduled',
-    }
-    meetingsOf(account).unshift(meeting)
-    announce(account, 'recordings', id)
-    return request.json(meeting)
-  })
-
   routes.get('/recording-removals', (request) => request.json(removalsOf(request.var.account)))
   routes.post('/recording-removals', async (request) => {
     const { ids } = await readBody(request)

@@ -1,18 +1,28 @@
 import { Hono } from 'hono'
+import type { Meeting } from '#common/records/meeting.ts'
 import type { ServiceContext } from '../context.ts'
 import { findLiveRecord } from '../live-meetings/live-record.ts'
+import { makeJoinedMeeting } from '../lively-account/joined-meeting.ts'
 import { isWhole, mediaOf, signedMediaPath } from '../recording-media.ts'
 import type { Account } from '../world.ts'
-import { meetingsOf } from './meeting-records.ts'
-import { readBody, refuse, type SignedIn } from './requests.ts'
+import { meetingsOf, nameOf } from './meeting-records.ts'
+import { readBody, refuse, requireId, requireText, type SignedIn } from './requests.ts'
+
+type Step = readonly [status: string, seconds: number]
+
+/** An invited assistant waits to be let in, and then listens. */
+const joining: readonly Step[] = [
+  ['scheduled', 2],
+  ['capturing', 8],
+]
 
 /** What happens to a recording once it is here, with the seconds that each step takes. */
-const steps = [
+const processing: readonly Step[] = [
   ['queued', 1],
   ['preparing', 2],
   ['transcribing', 4],
   ['ready', 0],
-] as const
+]
 
 const retention = 90 * 24 * 60 * 60_000
 
@@ -28,12 +38,11 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
     return meeting.status === 'uploading' ? meeting : refuse(409, 'This recording is complete.')
   }
 
-  async function work(account: Account, id: string) {
+  async function work(account: Account, id: string, steps: readonly Step[]) {
     for (const [status, seconds] of steps) {
       const meeting = meetingsOf(account).find((known) => known.id === id)
       if (!meeting || closing.aborted) return
-      // Nothing here can hear the file; what was said is known from the live transcription.
-      if (status === 'ready') meeting.utterances ??= findLiveRecord(account, id)?.utterances
+      if (status === 'ready') tellWhatWasSaid(account, meeting)
       meeting.status = status
       world.announce(account.user.id, { type: 'recordings', entity: id })
       world.announce(account.user.id, { type: 'meetings', entity: id })
@@ -41,6 +50,33 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
         await new Promise((resolve) => setTimeout(resolve, seconds * botPace * 1000).unref())
     }
   }
+
+  /** Nothing here can hear: what this computer recorded is known from the live transcription, the rest is made up. */
+  function tellWhatWasSaid(account: Account, meeting: Meeting) {
+    if (meeting.source === 'desktop') meeting.utterances ??= findLiveRecord(account, meeting.id)?.utterances
+    else if (!meeting.utterances) Object.assign(meeting, makeJoinedMeeting(nameOf(account)))
+  }
+
+  routes.post('/recordings', async (request) => {
+    const { account } = request.var
+    const body = await readBody(request)
+    const id = requireId(body.id, 'id')
+    const known = meetingsOf(account).find((meeting) => meeting.id === id)
+    if (known) return request.json(known)
+    const source = requireText(body.source, 'source', 40)
+    const isJoined = source !== 'desktop'
+    const meeting: Meeting = {
+      id,
+      title: requireText(body.title, 'title', 240),
+      source,
+      started_at: typeof body.started_at === 'string' ? body.started_at : new Date(now()).toISOString(),
+      status: isJoined ? 'scheduled' : 'uploading',
+    }
+    meetingsOf(account).unshift(meeting)
+    if (isJoined) void work(account, id, [...joining, ...processing])
+    else world.announce(account.user.id, { type: 'recordings', entity: id })
+    return request.json(meeting)
+  })
 
   routes.post('/recordings/:id/manifest', async (request) => {
     const { account } = request.var
@@ -72,7 +108,7 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
     const { id } = requireUploading(account, request.req.param('id'))
     const tracks = [...(mediaOf(account).get(id)?.values() ?? [])]
     if (tracks.length === 0 || !tracks.every(isWhole)) refuse(409, 'Parts of this recording are missing.')
-    void work(account, id)
+    void work(account, id, processing)
     return request.json({})
   })
 

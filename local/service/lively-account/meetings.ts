@@ -6,7 +6,7 @@ import { type Days, iso } from './days.ts'
 import type { People } from './people.ts'
 
 /** Speakers take turns; how long each speaks follows from what they say. */
-function speak(...lines: [speaker: string, text: string][]): Utterance[] {
+export function speak(...lines: [speaker: string, text: string][]): Utterance[] {
   let time = 4
   return lines.map(([speaker, text]) => {
     const start = time
