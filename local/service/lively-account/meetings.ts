@@ -34,7 +34,17 @@ export function makeMeetings({ on }: Days, people: People, self: Person) {
     duration: minutes * 60,
     notes: notes.join('\n'),
     utterances,
+    avatar: organizerOf(utterances),
   })
+  /** Whoever isn't the user and spoke first. */
+  function organizerOf(utterances: Utterance[]) {
+    const guests = Object.values(people)
+    const first = utterances.find(({ speaker }) => guests.some(({ name }) => name === speaker))
+    const person = guests.find(({ name }) => name === first?.speaker)
+    return (
+      person && { name: person.name, email: person.email ?? '', person_id: person.id, source: 'organizer' }
+    )
+  }
   return {
     launch: meeting(
       'Launch plan',
@@ -173,6 +183,26 @@ export function makeMeetings({ on }: Days, people: People, self: Person) {
           'Don’t send me a deck. Send me three numbers, every month, and tell me what worries you.',
         ],
         [self.name, 'I can do that. Right now it’s the old tills that worry me.'],
+      ),
+    ),
+    /** The connection broke before it could be recorded. */
+    supplier: {
+      id: randomUUID(),
+      title: 'Till makers, first call',
+      started_at: iso(on(-3, '15:30')),
+      status: 'failed',
+      source: 'zoom',
+      participants: [self.name, tom.name],
+    } satisfies Meeting,
+    train: meeting(
+      'Saturday plans',
+      on(-46, '11:15'),
+      9,
+      'phone_call',
+      ['Sam takes the phone on the **first two Saturdays**. Then we look at how many people call.'],
+      speak(
+        [sam.name, 'I can do the first two Saturdays. After that I’d like to see how many call.'],
+        [self.name, 'Good. If it’s fewer than five, we’ll put a form there instead.'],
       ),
     ),
     support: meeting(

@@ -61,8 +61,8 @@ export function createMeetingChanges(app: App) {
   async function saveText(id: string, field: TextField, text: string, replaced: string) {
     const key = `${id}:${field}`
     const known = kept.get(key)
-    const expected = known?.typed === replaced ? known.stored : replaced
-    const isMerged = field === 'notes' && expected !== replaced
+    const expected = known && isSame(known.typed, replaced) ? known.stored : replaced
+    const isMerged = field === 'notes' && !isSame(expected, replaced)
     const wanted = isMerged ? mergeText(text, replaced, expected) : text
     const send = (value: string, before: string) =>
       patch(id, { [field]: value, expected: { [field]: before } })
@@ -74,7 +74,7 @@ export function createMeetingChanges(app: App) {
       const newest = await read(id).catch(() => undefined)
       if (!newest) throw error
       const stored = newest[field] ?? ''
-      if (stored.trim() === wanted.trim()) answer = newest
+      if (isSame(stored, wanted)) answer = newest
       else if (field === 'notes' && isRefused(error))
         answer = await send(mergeText(text, replaced, stored), stored)
       else {
@@ -144,7 +144,7 @@ export function createMeetingChanges(app: App) {
           await patch(meeting.id, { utterance: { index, text, expected_text: replaced } })
         } catch (error) {
           const newest = await read(meeting.id).catch(() => undefined)
-          if (newest?.utterances?.[index]?.text.trim() !== text.trim()) throw error
+          if (!isSame(newest?.utterances?.[index]?.text, text)) throw error
         }
       }),
     editSpeakers: (meeting: Meeting, edit: SpeakerEdit) => editSpeakers(meeting.id, edit),
@@ -170,5 +170,8 @@ function tellOf(edit: SpeakerEdit) {
       return t('Attendee renamed to {{v0}}', { v0: edit.name })
   }
 }
+
+/** The service takes off outer blanks. */
+const isSame = (one: string | undefined, other: string) => one?.trim() === other.trim()
 
 const isRefused = (error: unknown) => error instanceof ApiRequestError && error.status === 409

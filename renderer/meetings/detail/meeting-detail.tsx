@@ -7,6 +7,7 @@ import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { ActionRow } from '../actions/action-row.tsx'
+import type { ComposerReferences } from '../library/library-screen.ts'
 import { meetings } from '../meetings.ts'
 import { useAfterPaint } from '../rules/use-after-paint.ts'
 import { draftKey } from './draft-key.ts'
@@ -18,6 +19,7 @@ import { Transcript } from './transcript.tsx'
 type DetailProps = {
   meeting: Meeting
   target: MeetingTarget
+  references: ComposerReferences
   /** Only what the list knows is there yet. */
   isPending: boolean
   error: string
@@ -25,7 +27,8 @@ type DetailProps = {
 }
 
 /** One meeting: what was decided, and what was said. The heading is drawn first, the transcript last. */
-export function MeetingDetail({ meeting, target, isPending, error, refresh }: DetailProps) {
+export function MeetingDetail(props: DetailProps) {
+  const { meeting, target, references, isPending, error, refresh } = props
   useLocale()
   const [tab, setTab] = useState<Tab>(target.tab)
   const [query, setQuery] = useState(target.query)
@@ -59,7 +62,12 @@ export function MeetingDetail({ meeting, target, isPending, error, refresh }: De
             {!isWaiting ? (
               <>
                 <div hidden={tab !== 'notes'}>
-                  <Notes meeting={meeting} highlighted={target.actionId} onSeek={seek} />
+                  <Notes
+                    meeting={meeting}
+                    references={references}
+                    highlighted={target.actionId}
+                    onSeek={seek}
+                  />
                 </div>
                 {(isCalm || tab === 'transcript') && (
                   <div hidden={tab !== 'transcript'}>
@@ -85,9 +93,12 @@ export function MeetingDetail({ meeting, target, isPending, error, refresh }: De
   )
 }
 
-type NotesProps = { meeting: Meeting; highlighted?: string; onSeek: (seconds: number) => void }
+type NotesProps = Pick<DetailProps, 'meeting' | 'references'> & {
+  highlighted?: string
+  onSeek: (seconds: number) => void
+}
 
-function Notes({ meeting, highlighted, onSeek }: NotesProps) {
+function Notes({ meeting, references, highlighted, onSeek }: NotesProps) {
   const isPhone = usePhoneLayout()
   return (
     <div className="meeting-notes">
@@ -99,6 +110,7 @@ function Notes({ meeting, highlighted, onSeek }: NotesProps) {
               <ActionRow
                 key={action.id}
                 action={action}
+                references={references}
                 inMeeting
                 isHighlighted={action.id === highlighted}
                 onSeek={onSeek}

@@ -9,6 +9,7 @@ import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { t } from '#renderer/data/texts.ts'
 import { NoContent } from '#renderer/kit/no-content.tsx'
+import type { ComposerReferences } from '../library/library-screen.ts'
 import { localMeeting } from '../library/meeting-list.ts'
 import { closeMeeting } from '../library/open-meeting.ts'
 import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
@@ -17,8 +18,10 @@ import { MeetingDetail } from './meeting-detail.tsx'
 const kinds = ['meetings', 'action-items', 'runs', 'recordings']
 const changesMeeting = ({ event_type }: ThreadEvent) => kinds.includes(event_type)
 
+type OpenMeetingProps = { target: MeetingTarget; references: ComposerReferences }
+
 /** Finds the meeting that the user opened: at the service, or still on this computer. */
-export function OpenMeeting({ target }: { target: MeetingTarget }) {
+export function OpenMeeting({ target, references }: OpenMeetingProps) {
   const { id } = target
   const full = useLibraryResource(library.meeting(id))
   const listed = useLibraryResource(library.meetings, true)
@@ -46,6 +49,7 @@ export function OpenMeeting({ target }: { target: MeetingTarget }) {
       <MeetingDetail
         meeting={meeting}
         target={target}
+        references={references}
         isPending={!local && !full.data}
         error={full.error}
         refresh={full.refresh}

@@ -34,7 +34,7 @@ export function Meetings({ references, group }: LibraryScreenProps) {
     <>
       {view === 'event' && calendarEvent && <EventDetail event={calendarEvent} />}
       {view === 'meeting' && meetingTarget && (
-        <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} />
+        <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} references={references} />
       )}
       {view === 'list' && <MeetingList references={references} group={group} />}
     </>
