@@ -5,14 +5,16 @@ import { MobileSheetHeader } from '#renderer/kit/mobile-sheet-header.tsx'
 type FormSheetProps = ComponentProps<typeof MobileSheetHeader> & {
   title: string
   className: string
+  /** Begins in the first field; otherwise a phone's keyboard waits until one is touched. */
+  focusInput?: boolean
   children: ReactNode
 }
 
 /** The phone's place for a form: the way out on the left, the last step on the right. */
-export function FormSheet({ className, children, ...header }: FormSheetProps) {
+export function FormSheet({ className, focusInput = false, children, ...header }: FormSheetProps) {
   const { title, onClose } = header
   return (
-    <Dialog title={title} className={className} showClose={false} focusInput={false} onClose={onClose}>
+    <Dialog title={title} className={className} showClose={false} focusInput={focusInput} onClose={onClose}>
       <MobileSheetHeader {...header} />
       {children}
     </Dialog>

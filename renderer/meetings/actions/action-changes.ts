@@ -71,7 +71,12 @@ export function createActionChanges({ account, fail }: App) {
   }
 
   /** `save` resolves to the values that the service now has. */
-  async function optimistically(action: ActionItem, changes: Changes, save: () => Promise<Changes>) {
+  async function optimistically(
+    action: ActionItem,
+    changes: Changes,
+    save: () => Promise<Changes>,
+    tell: (error: unknown) => void = fail,
+  ) {
     show(action, (shown) => ({ ...shown, ...changes }))
     try {
       const stored = await save()
@@ -79,7 +84,7 @@ export function createActionChanges({ account, fail }: App) {
       show(action, (shown) => replace(replace(shown, action, stored), changes, stored))
     } catch (error) {
       show(action, (shown) => replace(shown, changes, valuesOf(action, changes)))
-      fail(error)
+      tell(error)
       throw error
     }
   }
@@ -115,9 +120,13 @@ export function createActionChanges({ account, fail }: App) {
 
   /** Saves what was typed in place of `replaced`. */
   function saveText(action: ActionItem, field: ActionText, text: string, replaced: string) {
-    return optimistically(action, { [field]: text }, async () => ({
-      [field]: await storeText(action.id, field, text, replaced),
-    }))
+    return optimistically(
+      action,
+      { [field]: text },
+      async () => ({ [field]: await storeText(action.id, field, text, replaced) }),
+      // The field has a toast of its own for when it isn't on view: one of them is enough.
+      (error) => !signal.aborted && toast.error(t(chatErrorMessage(error)), { id: draftKey(action, field) }),
+    )
   }
 
   /** Ticks an action, or gives it to somebody. */

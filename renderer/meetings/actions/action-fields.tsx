@@ -1,8 +1,6 @@
 import { Clock, Hash } from 'lucide-react'
 import { useStore } from 'zustand'
 import type { ActionItem } from '#common/records/action-item.ts'
-import { app } from '#renderer/app/app.ts'
-import { meetingTarget } from '#renderer/app/place.ts'
 import { t } from '#renderer/data/texts.ts'
 import { dayText } from '#renderer/kit/dates.ts'
 import { InlineText } from '#renderer/kit/editors/inline-text.tsx'
@@ -12,6 +10,7 @@ import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import { useToday } from '#renderer/kit/use-today.ts'
 import type { ComposerReferences } from '../library/library-screen.ts'
+import { openMeeting } from '../library/open-meeting.ts'
 import { meetings } from '../meetings.ts'
 import { AssigneePicker } from '../people/assignee-picker.tsx'
 import { dueUrgency } from './action-list.ts'
@@ -69,12 +68,7 @@ export function ActionOrigin({ action, references, withoutMeeting }: OriginProps
           type="button"
           className="source"
           title={meeting_title}
-          onClick={() =>
-            app().go(
-              { section: 'meetings', meetingTarget: meetingTarget(meeting_id, { actionId: id }) },
-              'push',
-            )
-          }
+          onClick={() => openMeeting(meeting_id, id)}
         >
           <MeetingPlatformIcon source={meeting_source} />
           <span>{meeting_title}</span>

@@ -1,6 +1,7 @@
 import type { ActionItem } from '#common/records/action-item.ts'
 import type { Person } from '#common/records/person.ts'
 import { t } from '#renderer/data/texts.ts'
+import { dateGroup } from '../library/meeting-list.ts'
 import { matchesAction } from '../rules/library-search.ts'
 
 type User = { email?: string; user_metadata: Record<string, unknown> }
@@ -40,7 +41,7 @@ type Choice = {
   people: readonly Person[]
 }
 
-/** What the list shows, newest first; where days matter, the nearest first within its group. */
+/** What the list shows, newest first. */
 export function chooseActions(
   actions: readonly ActionItem[],
   { filters, search, today, user, people }: Choice,
@@ -55,6 +56,14 @@ export function chooseActions(
         (!search.trim() || matchesAction(search, action, people)),
     )
     .toSorted((one, other) => madeAt(other) - madeAt(one) || 0)
+}
+
+/** By the day on which they were made; where it matters when they are due, the first of these first. */
+export function groupActions(actions: readonly ActionItem[], { due }: ActionFilters) {
+  const groups = [...Map.groupBy(actions, ({ created_at }) => dateGroup(created_at))]
+  const dueFirst = (one: ActionItem, other: ActionItem) =>
+    (one.due_date ?? '') < (other.due_date ?? '') ? -1 : Number(one.due_date !== other.due_date)
+  return due ? groups.map(([label, rows]) => [label, rows.toSorted(dueFirst)] as const) : groups
 }
 
 /** Why there is nothing to see. */

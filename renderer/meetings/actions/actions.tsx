@@ -1,6 +1,142 @@
+import { ListChecks } from 'lucide-react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { useApp } from '#renderer/app/app.ts'
+import { useUser } from '#renderer/data/account.ts'
+import { useLiveUpdates } from '#renderer/data/events.ts'
+import { library } from '#renderer/data/library.ts'
+import { useLibraryResource } from '#renderer/data/library-cache.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { ColumnPage } from '#renderer/kit/column-page.tsx'
+import { ListGroup } from '#renderer/kit/list-group.tsx'
+import { NoContent } from '#renderer/kit/no-content.tsx'
+import { useToday } from '#renderer/kit/use-today.ts'
 import type { LibraryScreenProps } from '../library/library-screen.ts'
+import { meetings, useMeetings } from '../meetings.ts'
+import { useDirectory } from '../people/use-directory.ts'
+import { type ActionFilters, allActions, chooseActions, emptyText, groupActions } from './action-list.ts'
+import { ActionRow } from './action-row.tsx'
+import { ActionToolbar } from './action-toolbar.tsx'
+import { NewActionItem } from './new-action-item.tsx'
+import './actions.css'
 
 /** All that is to be done. */
-export function Actions(_: LibraryScreenProps) {
-  return null
+export function Actions({ references, group }: LibraryScreenProps) {
+  useLocale()
+  const [filters, setFilters] = useState(allActions)
+  const [isFormOpen, setFormOpen] = useState(false)
+  const isPhone = usePhoneLayout()
+  const target = useApp(({ meetingTarget }) => meetingTarget)
+  const [followed, setFollowed] = useState(target)
+
+  function openForm() {
+    setFilters(allActions)
+    setFormOpen(true)
+  }
+
+  function closeForm() {
+    setFormOpen(false)
+  }
+
+  // A link leads to an action whatever was filtered before.
+  if (target !== followed) {
+    setFollowed(target)
+    setFilters(allActions)
+  }
+
+  useEffect(() => {
+    if (!isPhone || group) return
+    addEventListener('create-action', openForm)
+    return () => removeEventListener('create-action', openForm)
+  })
+
+  if (group)
+    return (
+      <div className="action-group">
+        <ActionGroups references={references} group={group} filters={allActions} />
+      </div>
+    )
+  return (
+    <ColumnPage
+      label={t('Actions')}
+      className="action-list meeting-library"
+      scrollKey="action-items:list"
+      bar={<ActionToolbar filters={filters} onFilter={setFilters} onNew={openForm} />}
+    >
+      {isFormOpen && (
+        <NewActionItem
+          onClose={closeForm}
+          onCreated={() => {
+            setFilters(allActions)
+            closeForm()
+          }}
+        />
+      )}
+      <ActionGroups references={references} filters={filters} hidesEmptiness={isFormOpen} />
+    </ColumnPage>
+  )
+}
+
+const kinds = ['meetings', 'action-items', 'people', 'runs', 'recordings']
+const changesActions = ({ event_type }: ThreadEvent) => kinds.includes(event_type)
+
+/** As many as a tall window shows: they come first, all others a moment later. */
+const firstRows = 40
+
+type GroupsProps = LibraryScreenProps & { filters: ActionFilters; hidesEmptiness?: boolean }
+
+function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProps) {
+  const { data: all, loading, error, refresh } = useLibraryResource(library.actions)
+  useLiveUpdates(refresh, changesActions)
+  const { people } = useDirectory()
+  const user = useUser()
+  const today = useToday()
+  const phoneSearch = useMeetings((state) => state.search)
+  const search = group ? '' : phoneSearch
+  const highlighted = useApp(({ meetingTarget }) => meetingTarget?.actionId)
+
+  const own = useMemo(() => {
+    const query = group?.query.toLowerCase() ?? ''
+    return (all ?? []).filter(
+      ({ id, content }) => !group || (group.ids.includes(id) && content.toLowerCase().includes(query)),
+    )
+  }, [all, group])
+  const visible = useMemo(
+    () => chooseActions(own, { filters, search, today, user, people }),
+    [own, filters, search, today, user, people],
+  )
+  const first = useMemo(() => visible.slice(0, firstRows), [visible])
+  const shown = useDeferredValue(visible, first)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one.
+  const groups = useMemo(() => groupActions(shown, filters), [shown, filters, today])
+
+  const hasContent = own.length > 0
+  useEffect(() => {
+    if (!group) meetings().setContent(hasContent)
+  }, [group, hasContent])
+
+  if (loading && !all) return <NoContent waitingFor={t('Loading content')} />
+  if (error && !hasContent)
+    return <NoContent icon={ListChecks} error={error} onRetry={() => void refresh()} />
+  if (visible.length === 0)
+    return (
+      !hidesEmptiness && (
+        <NoContent icon={ListChecks}>
+          <p>{emptyText(filters, group?.query ?? search)}</p>
+        </NoContent>
+      )
+    )
+  return groups.map(([label, actions]) => (
+    <ListGroup key={label} label={label}>
+      {actions.map((action) => (
+        <ActionRow
+          key={action.id}
+          action={action}
+          references={references}
+          isHighlighted={action.id === highlighted}
+        />
+      ))}
+    </ListGroup>
+  ))
 }

@@ -81,7 +81,7 @@ function Details({ action }: ActionRowProps) {
 
   function confirm(text: string) {
     setOpen(false)
-    draft.change(text, false)
+    draft.change(text)
     void draft.retry()
   }
 

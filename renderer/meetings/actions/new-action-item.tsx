@@ -1,0 +1,83 @@
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { FormSheet } from '#renderer/kit/form-sheet.tsx'
+import { NewActionForm } from './new-action-form.tsx'
+import { useNewAction } from './use-new-action.ts'
+import './action-form.css'
+
+type NewActionItemProps = {
+  /** The user has given it up. */
+  onClose: () => void
+  onCreated: () => void
+}
+
+/** A new action: on the desktop a row at the top of the list, made when one leaves it; on the phone a sheet. */
+export function NewActionItem({ onClose, onCreated }: NewActionItemProps) {
+  useLocale()
+  const isPhone = usePhoneLayout()
+  const form = useNewAction({ proposesSelf: !isPhone, onClose, onCreated })
+  if (!isPhone) return <NewActionRow form={form} />
+  // Within the list it would lie below the phone's bars.
+  return createPortal(
+    <FormSheet
+      title={t('Add Action')}
+      className="action-sheet"
+      confirmLabel={t('Add action')}
+      focusInput
+      onClose={form.close}
+      onConfirm={form.submit}
+      closeDisabled={form.busy}
+      disabled={form.busy || !form.isReady}
+    >
+      <div className="action-row expanded new-action">
+        <NewActionForm form={form} isPhone />
+      </div>
+    </FormSheet>,
+    document.body,
+  )
+}
+
+/** What opens from the form and floats elsewhere on the page */
+const belonging = '[data-dialog-popover], .cursor-toolbar'
+
+function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
+  const row = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      row.current?.closest('.column-page')?.scrollTo({ top: 0 })
+      row.current?.querySelector('input')?.focus({ preventScroll: true })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [])
+
+  function onBlur({ relatedTarget, currentTarget }: FocusEvent) {
+    // Whoever looks at another window, or chooses from what the form has opened, hasn't left it.
+    const isStillHere =
+      currentTarget.contains(relatedTarget ?? document.activeElement) ||
+      relatedTarget?.closest(belonging) ||
+      currentTarget.querySelector('[aria-expanded="true"]')
+    if (!isStillHere) form.submit()
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    const isOwn = event.currentTarget.contains(event.target as Node) && !event.defaultPrevented
+    if (event.key === 'Escape' && isOwn && !event.nativeEvent.isComposing) form.close()
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a field set would draw a box.
+    <div
+      ref={row}
+      className="action-row expanded new-action"
+      role="group"
+      aria-label={t('New action')}
+      onBlur={onBlur}
+      onKeyDown={onKeyDown}
+    >
+      <NewActionForm form={form} />
+    </div>
+  )
+}

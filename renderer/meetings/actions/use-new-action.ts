@@ -1,0 +1,100 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { Person } from '#common/records/person.ts'
+import { getLocale, t } from '#renderer/data/texts.ts'
+import { useOperation } from '#renderer/kit/use-operation.ts'
+import { meetings } from '../meetings.ts'
+import { useDirectory } from '../people/use-directory.ts'
+
+export type NewActionDraft = ReturnType<typeof useNewAction>
+
+type Fields = {
+  content: string
+  description: string
+  due_date: string
+  /** Undefined until somebody, or nobody, is chosen. */
+  person?: Person | null
+}
+
+type Options = {
+  /** Whoever writes it down does it, unless they say otherwise. */
+  proposesSelf: boolean
+  onClose: () => void
+  onCreated: () => void
+}
+
+const mostDetails = 4000
+
+/** What stands in the form of a new action, until that is made or given up. */
+export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
+  const { actions } = meetings()
+  const { people } = useDirectory()
+  const [id] = useState(() => crypto.randomUUID())
+  const [fields, setFields] = useState<Fields>({ content: '', description: '', due_date: '' })
+  const operation = useOperation(t('Something went wrong. Please try again.'))
+  /** Leaving a form that is being made, was made or was given up has no meaning. */
+  const phase = useRef<'open' | 'making' | 'done'>('open')
+  const isGone = useRef(false)
+
+  const self = proposesSelf ? people.find(({ is_self }) => is_self) : undefined
+  const person = fields.person === undefined ? self : (fields.person ?? undefined)
+  const wished = {
+    id,
+    content: fields.content.trim(),
+    description: fields.description,
+    due_date: fields.due_date,
+    assignee_person_id: person?.id ?? null,
+  }
+  const latest = useRef(wished)
+  useEffect(() => {
+    latest.current = wished
+  })
+
+  async function make() {
+    if (wished.description.length > mostDetails) {
+      const v0 = mostDetails.toLocaleString(getLocale())
+      throw new Error(t('Keep this under {{v0}} characters.', { v0 }))
+    }
+    phase.current = 'making'
+    try {
+      let sent: string
+      do {
+        sent = latest.current.description
+        await actions.create(latest.current)
+        // The details may have been written on meanwhile.
+      } while (latest.current.description !== sent)
+    } catch (error) {
+      phase.current = 'open'
+      if (!isGone.current) throw error
+      return actions.offerRetry(latest.current, error)
+    }
+    phase.current = 'done'
+    onCreated()
+  }
+
+  const leave = useEffectEvent(() => {
+    isGone.current = true
+    if (phase.current === 'open' && latest.current.content) void actions.createLater(latest.current)
+  })
+  useEffect(() => {
+    isGone.current = false
+    return () => leave()
+  }, [])
+
+  return {
+    ...fields,
+    id,
+    person,
+    busy: operation.busy,
+    error: operation.error,
+    isReady: wished.content !== '',
+    change: (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change })),
+    submit() {
+      if (wished.content) void operation.run(make)
+    },
+    close() {
+      if (operation.busy) return
+      phase.current = 'done'
+      onClose()
+    },
+  }
+}
