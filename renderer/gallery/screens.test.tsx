@@ -12,8 +12,13 @@ describe.each(['light', 'dark'])('in the %s theme', (theme) => {
     document.documentElement.dataset.theme = theme
     mount(screen)
     // What is still fading in would count as too faint.
-    const passing = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
-    await Promise.all(passing.map(({ finished }) => finished))
+    const passing = document
+      .getAnimations()
+      .filter(
+        ({ effect, timeline }) => timeline === document.timeline && effect?.getTiming().iterations === 1,
+      )
+    // Those that are called off have ended, too.
+    await Promise.allSettled(passing.map(({ finished }) => finished))
     // What floats stands beside the screen. Only whole pages have landmarks.
     const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } })
     expect(violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))).toEqual([])

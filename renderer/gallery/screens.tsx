@@ -8,6 +8,7 @@ import { createBackend } from '../data/client/create-backend.ts'
 import { botScreens } from './bots.tsx'
 import { editorScreens } from './editors.tsx'
 import { kitScreens } from './kit.tsx'
+import { libraryScreens } from './library.tsx'
 import { messageScreens } from './messages.tsx'
 import { overlayScreens } from './overlay.tsx'
 import { peopleScreens } from './people.tsx'
@@ -50,6 +51,7 @@ export const screens: Record<string, ReactElement> = {
   loading: <LoadingScreen />,
   deletion: <DeletionScreen onSignOut={nothing} />,
   ...kitScreens,
+  ...libraryScreens,
   ...messageScreens,
   ...editorScreens,
   ...botScreens,

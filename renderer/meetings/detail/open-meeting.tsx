@@ -8,10 +8,12 @@ import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { t } from '#renderer/data/texts.ts'
+import { useWebMeetingView } from '#renderer/data/web-notifications.ts'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import type { ComposerReferences } from '../library/library-screen.ts'
 import { localMeeting } from '../library/meeting-list.ts'
 import { closeMeeting } from '../library/open-meeting.ts'
+import { useToastForError } from '../library/use-toast-for-error.ts'
 import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
 import { MeetingDetail } from './meeting-detail.tsx'
 
@@ -23,18 +25,22 @@ type OpenMeetingProps = { target: MeetingTarget; references: ComposerReferences 
 /** Finds the meeting that the user opened: at the service, or still on this computer. */
 export function OpenMeeting({ target, references }: OpenMeetingProps) {
   const { id } = target
-  const full = useLibraryResource(library.meeting(id))
-  const listed = useLibraryResource(library.meetings, true)
   const pending = useLiveRecording()?.pending.find((recording) => recording.id === id)
   const local = useMemo(() => pending && localMeeting(pending), [pending])
+  // The service hears of it when it has arrived there.
+  const full = useLibraryResource(local ? null : library.meeting(id))
+  const listed = useLibraryResource(library.meetings, true)
   useLiveUpdates(full.refresh, changesMeeting)
 
   const known = local ?? full.data ?? listed.data?.find((meeting) => meeting.id === id)
   const meeting = known && isMeetingHistoryAvailable(known) ? known : undefined
-  const isGone = !local && (full.data === null || (full.data !== undefined && !meeting))
+  const isGone = !local && !full.loading && full.data !== undefined && !meeting
   useEffect(() => {
     if (isGone) closeMeeting()
   }, [isGone])
+
+  useWebMeetingView(app().account.id ?? '', meeting?.id)
+  useToastForError(meeting && full.data ? full.error : '')
 
   const title = meeting?.title ?? t('Meeting')
   const source = meeting?.source ?? ''

@@ -17,6 +17,7 @@ import { dateGroup } from './meeting-list.ts'
 import { MeetingRow } from './meeting-row.tsx'
 import { openEvent, openMeeting } from './open-meeting.ts'
 import { useMeetingList } from './use-meeting-list.ts'
+import { useToastForError } from './use-toast-for-error.ts'
 import './library.css'
 
 /** As many as a tall window shows: they come first, all others a moment later. */
@@ -81,6 +82,7 @@ function MeetingList({ references, group }: LibraryScreenProps) {
   const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown])
 
   const hasContent = own.length > 0
+  useToastForError(hasContent ? error : '')
   useEffect(() => {
     if (!group) meetings().setContent(hasContent)
   }, [group, hasContent])
