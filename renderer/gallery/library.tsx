@@ -71,6 +71,7 @@ const crowded = meeting(
 )
 
 pretend('/recordings', [])
+for (const shown of [launch, crowded]) pretend(`/recordings/${shown.id}`, shown)
 pretend('/meetings', [
   crowded,
   meeting('weekly', 'Weekly planning', at(0, '00:00'), { processing_status: 'running' }),

@@ -33,16 +33,20 @@ export function LibraryPlace({ section, group }: LibraryPlaceProps) {
 function useComposerReferences(): ComposerReferences {
   const draftKey = useApp(draftKeyOf)
   const canRefer = useApp(({ selected }) => Boolean(selected))
-  const draft = useConversations(({ drafts }) => drafts[draftKey] ?? '')
+  // Typing changes nothing here, unless it changes what is referred to.
+  const written = useConversations(({ drafts }) =>
+    splitReferences(drafts[draftKey] ?? '')
+      .references.map(({ kind, id }) => `${kind}:${id}`)
+      .join(' '),
+  )
   const isBusy = useConversations(({ sending, voiceBusy }) => sending || voiceBusy)
   return useMemo(() => {
-    const written = splitReferences(draft).references
-    const has = (kind: Reference['kind'], id: string) =>
-      written.some((reference) => reference.kind === kind && reference.id === id)
+    const present = new Set(written.split(' '))
+    const has = (kind: Reference['kind'], id: string) => present.has(`${kind}:${id}`)
     const toggle = (reference: Reference) =>
       has(reference.kind, reference.id)
         ? composer.current?.removeReference(reference)
         : composer.current?.addReference(reference)
     return { has, toggle: canRefer && !isBusy ? toggle : undefined }
-  }, [draft, canRefer, isBusy])
+  }, [written, canRefer, isBusy])
 }

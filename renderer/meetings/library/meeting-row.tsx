@@ -1,5 +1,5 @@
 import { Calendar, Hash } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
 import { app } from '#renderer/app/app.ts'
@@ -31,7 +31,8 @@ type RowProps = {
   onRemove?: (meeting: Meeting) => Promise<void>
 }
 
-export function MeetingRow({ meeting, directory, references, isToday, onRemove }: RowProps) {
+export const MeetingRow = memo(function MeetingRow(props: RowProps) {
+  const { meeting, directory, references, isToday, onRemove } = props
   const isPhone = usePhoneLayout()
   const { id, title, source = '', started_at, local } = meeting
   const isReferenced = references.has('meeting', id)
@@ -79,7 +80,7 @@ export function MeetingRow({ meeting, directory, references, isToday, onRemove }
       </div>
     </SwipeReference>
   )
-}
+})
 
 /** One soft line: what the service is doing with the meeting, or who was there. */
 function Subtitle({ meeting }: { meeting: Meeting }) {

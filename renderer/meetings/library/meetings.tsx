@@ -1,10 +1,8 @@
 import { StickyNote } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo } from 'react'
-import type { Meeting } from '#common/records/meeting.ts'
+import { useEffect, useMemo } from 'react'
 import { useApp } from '#renderer/app/app.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
-import { ListGroup } from '#renderer/kit/list-group.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { ComingUp } from '../agenda/coming-up.tsx'
 import { EventDetail } from '../detail/event-detail.tsx'
@@ -13,15 +11,11 @@ import { meetings, useMeetings } from '../meetings.ts'
 import { matchesMeeting } from '../rules/library-search.ts'
 import { Breadcrumb } from './breadcrumb.tsx'
 import type { LibraryScreenProps } from './library-screen.ts'
-import { dateGroup } from './meeting-list.ts'
-import { MeetingRow } from './meeting-row.tsx'
+import { MeetingGroups } from './meeting-groups.tsx'
 import { openEvent, openMeeting } from './open-meeting.ts'
 import { useMeetingList } from './use-meeting-list.ts'
 import { useToastForError } from './use-toast-for-error.ts'
 import './library.css'
-
-/** As many as a tall window shows: they come first, all others a moment later. */
-const firstRows = 40
 
 /** The user's meetings, or the one that is open. */
 export function Meetings({ references, group }: LibraryScreenProps) {
@@ -77,17 +71,12 @@ function MeetingList({ references, group }: LibraryScreenProps) {
         matchesMeeting(query, meeting, directory),
     )
   }, [own, query, group, directory])
-  const first = useMemo(() => visible.slice(0, firstRows), [visible])
-  const shown = useDeferredValue(visible, first)
-  const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown])
-
   const hasContent = own.length > 0
   useToastForError(hasContent ? error : '')
   useEffect(() => {
     if (!group) meetings().setContent(hasContent)
   }, [group, hasContent])
 
-  const remove = (meeting: Meeting) => meetings().removal(meeting, meetings().changes.settled)
   return (
     <>
       {!group && (
@@ -104,21 +93,14 @@ function MeetingList({ references, group }: LibraryScreenProps) {
           </NoContent>
         )
       )}
-      {[...groups].map(([label, rows]) => (
-        <ListGroup key={label} label={label}>
-          {rows.map((meeting) => (
-            <li key={meeting.id} className="meeting-item">
-              <MeetingRow
-                meeting={meeting}
-                directory={directory}
-                references={references}
-                isToday={label === t('Today')}
-                onRemove={group || label === t('Upcoming') ? undefined : remove}
-              />
-            </li>
-          ))}
-        </ListGroup>
-      ))}
+      {visible.length > 0 && (
+        <MeetingGroups
+          meetings={visible}
+          directory={directory}
+          references={references}
+          canRemove={group === undefined}
+        />
+      )}
     </>
   )
 }

@@ -1,0 +1,49 @@
+import { memo, useDeferredValue, useMemo } from 'react'
+import type { Meeting } from '#common/records/meeting.ts'
+import type { Person } from '#common/records/person.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { ListGroup } from '#renderer/kit/list-group.tsx'
+import { meetings } from '../meetings.ts'
+import type { ComposerReferences } from './library-screen.ts'
+import { dateGroup } from './meeting-list.ts'
+import { MeetingRow } from './meeting-row.tsx'
+
+/** As many as a tall window shows: they come first, all others a moment later. */
+const firstRows = 40
+
+type GroupsProps = {
+  /** At least one, newest first. */
+  meetings: readonly Meeting[]
+  directory: readonly Person[]
+  references: ComposerReferences
+  canRemove: boolean
+}
+
+/** The meetings under the days, and then the months, in which they were. */
+export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
+  const { meetings: all, directory, references, canRemove } = props
+  useLocale()
+  const first = useMemo(() => all.slice(0, firstRows), [all])
+  const shown = useDeferredValue(all, first)
+  const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown])
+  return [...groups].map(([label, rows]) => (
+    <ListGroup key={label} label={label}>
+      {rows.map((meeting) => (
+        <li key={meeting.id} className="meeting-item">
+          <MeetingRow
+            meeting={meeting}
+            directory={directory}
+            references={references}
+            isToday={label === t('Today')}
+            onRemove={canRemove && label !== t('Upcoming') ? remove : undefined}
+          />
+        </li>
+      ))}
+    </ListGroup>
+  ))
+})
+
+function remove(meeting: Meeting) {
+  const { removal, changes } = meetings()
+  return removal(meeting, changes.settled)
+}
