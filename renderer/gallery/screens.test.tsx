@@ -11,14 +11,10 @@ describe.each(['light', 'dark'])('in the %s theme', (theme) => {
   test.each(shown)('everyone can use: %s', async (_, screen) => {
     document.documentElement.dataset.theme = theme
     mount(screen)
-    // What is still fading in would count as too faint.
-    const passing = document
-      .getAnimations()
-      .filter(
-        ({ effect, timeline }) => timeline === document.timeline && effect?.getTiming().iterations === 1,
-      )
-    // Those that are called off have ended, too.
-    await Promise.allSettled(passing.map(({ finished }) => finished))
+    // What is still fading in would count as too faint, also what has only just come in place of a spinner.
+    const isPassing = ({ effect, timeline, playState }: Animation) =>
+      timeline === document.timeline && effect?.getTiming().iterations === 1 && playState !== 'finished'
+    await expect.poll(() => document.getAnimations().filter(isPassing), { timeout: 10_000 }).toEqual([])
     // What floats stands beside the screen. Only whole pages have landmarks.
     const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } })
     expect(violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))).toEqual([])

@@ -5,6 +5,7 @@ import { LoadingScreen } from '#renderer/shell/gates/loading-screen.tsx'
 import { BrowserSignIn } from '#renderer/shell/sign-in/browser-sign-in.tsx'
 import { EmailCode } from '#renderer/shell/sign-in/email-code.tsx'
 import { createBackend } from '../data/client/create-backend.ts'
+import { agendaScreens } from './agenda.tsx'
 import { botScreens } from './bots.tsx'
 import { editorScreens } from './editors.tsx'
 import { kitScreens } from './kit.tsx'
@@ -50,6 +51,7 @@ export const screens: Record<string, ReactElement> = {
   ),
   loading: <LoadingScreen />,
   deletion: <DeletionScreen onSignOut={nothing} />,
+  ...agendaScreens,
   ...kitScreens,
   ...libraryScreens,
   ...messageScreens,

@@ -15,6 +15,7 @@ import {
 import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
+import { showFailureToast } from '../failure-toast.ts'
 import { handoffDesktopRecording } from '../invite/desktop-handoff.ts'
 import { blockDays } from './agenda-pages.ts'
 import { date, dayAfter } from './calendar-time.ts'
@@ -28,7 +29,7 @@ export type AgendaState = {
   /** What the user has just chosen, by event, until the service has it. */
   choices: Readonly<Record<string, CaptureMode>>
   /** What went wrong last, and how to try it again. */
-  problem: { text: string; retry?: () => void } | null
+  problem: { text: string; retry?: () => Promise<void> } | null
   /** How far the connection of a calendar is: being started, or waiting for the user on another page. */
   connecting: { opening: CalendarSlug } | { url: string } | null
 }
@@ -111,11 +112,12 @@ export function createAgenda(app: App, services: Partial<typeof ownServices> = {
     if (savedAt < connectionChangedAt || age >= freshTime) void refresh()
   }
 
-  /** Shows a failure in the agenda, or wherever the user has gone meanwhile. */
-  function fail(error: unknown, retry?: () => void) {
+  /** Shows a failure in the agenda, or wherever the user has gone meanwhile. `lost` is what they wanted. */
+  function fail(error: unknown, lost?: { text: string; retry: () => Promise<void> }) {
     if (account.signal.aborted) return
     const text = t(chatErrorMessage(error))
-    if (shown.length) set({ problem: { text, retry } })
+    if (shown.length) set({ problem: { text, retry: lost?.retry } })
+    else if (lost) showFailureToast(app, new Error(text), lost)
     else app.showError(text)
   }
 
@@ -123,13 +125,12 @@ export function createAgenda(app: App, services: Partial<typeof ownServices> = {
   function retry() {
     const again = get().problem?.retry
     set({ problem: null })
-    if (again) again()
-    else void refresh()
+    return again ? again() : refresh()
   }
 
   async function openLink(address: string) {
     set({ problem: null })
-    await openExternal(address).catch(fail)
+    await openExternal(address).catch((error) => fail(error))
   }
 
   /* Who records an event */
@@ -179,7 +180,7 @@ export function createAgenda(app: App, services: Partial<typeof ownServices> = {
       }
     } catch (error) {
       handoff?.cancel()
-      fail(error, () => void choose(event, wanted))
+      fail(error, { text: event.title, retry: () => choose(event, wanted) })
     }
     setChoice(id)
     void refresh()

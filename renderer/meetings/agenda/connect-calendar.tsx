@@ -41,7 +41,7 @@ export function ConnectCalendar({ connecting }: Pick<AgendaState, 'connecting'>)
           </button>
         </p>
       )}
-      <ConnectorCredit onError={fail} />
+      <ConnectorCredit onError={(error) => fail(error)} />
     </div>
   )
 }
