@@ -9,8 +9,10 @@ import { exchangeLines, makeScenes } from './lively-account/conversations.ts'
 import { createDays, iso } from './lively-account/days.ts'
 import { makeActionItems, makeMeetings } from './lively-account/meetings.ts'
 import { makePeople } from './lively-account/people.ts'
+import { readLaunchRecording } from './lively-account/recording.ts'
 import { playScenes } from './lively-account/script.ts'
 import { makeJobs, makeTeam } from './lively-account/team.ts'
+import { mediaOf } from './recording-media.ts'
 import type { Account } from './world.ts'
 
 /** Fills a new account with what a person would have after a few busy weeks. */
@@ -25,6 +27,7 @@ export function furnishLivelyAccount(account: Account) {
 
   const meetings = makeMeetings(days, people, self)
   account.documents.set('/meetings', Object.values(meetings))
+  mediaOf(account).set(meetings.launch.id, readLaunchRecording())
   account.documents.set('/action-items', makeActionItems(days, people, self, meetings))
 
   account.documents.set('/recording-preferences', { ...recordingPreferences, recording_method: 'desktop' })

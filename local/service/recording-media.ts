@@ -7,7 +7,7 @@ import type { Account } from './world.ts'
 /** A track of a recording as it arrives, part after part. */
 export type MediaTrack = { size: number; parts: Uint8Array<ArrayBuffer>[] }
 
-/** By recording and track ("audio" or "video"). */
+/** By recording and track: "audio", "video" or "preview", a picture from it. */
 export const mediaOf = (account: Account) =>
   documentOf(account, '/recording-media', () => new Map<string, Map<string, MediaTrack>>())
 
@@ -17,17 +17,26 @@ export const isWhole = ({ size, parts }: MediaTrack) =>
 /** The part of an address where a track is read, or one of its parts is written, after the service's base. */
 export function signedMediaPath(account: Account, recording: string, track: string, part?: number) {
   const path = [account.user.id, recording, track, ...(part === undefined ? [] : [part])].join('/')
-  return `/storage/v1/object/sign/recordings/${path}?${signedQuery(path)}`
+  const query = new URLSearchParams(signedQuery(path))
+  // Named as big storage services do: clients know by these names what of an address is only its signature.
+  const signature = `X-Amz-Expires=${query.get('expires')}&X-Amz-Signature=${query.get('signature')}`
+  return `/storage/v1/object/sign/recordings/${path}?${signature}`
 }
+
+const contentTypes: Record<string, string> = { audio: 'audio/mp4', preview: 'image/jpeg' }
 
 /** Takes and gives the sound and picture of recordings. The addresses carry their own permission. */
 export function createRecordingStorage({ world }: ServiceContext) {
   const routes = new Hono()
 
-  function find(pieces: { owner: string; recording: string; track: string; part?: string }, query: object) {
+  function find(
+    pieces: { owner: string; recording: string; track: string; part?: string },
+    query: Record<string, string | undefined>,
+  ) {
     const { owner, recording, track, part } = pieces
     const path = [owner, recording, track, ...(part === undefined ? [] : [part])].join('/')
-    if (!isSigned(path, query)) refuse(403, 'This address has expired.')
+    const { 'X-Amz-Expires': expires, 'X-Amz-Signature': signature } = query
+    if (!isSigned(path, { expires, download: 'false', signature })) refuse(403, 'This address has expired.')
     const account = world.accounts.get(owner)
     return (account && mediaOf(account).get(recording)?.get(track)) ?? refuse(404, 'Recording not found')
   }
@@ -51,7 +60,9 @@ export function createRecordingStorage({ world }: ServiceContext) {
     if (start > end) return request.body(null, 416, { 'Content-Range': `bytes */${size}` })
     const track = request.req.param('track')
     return request.body(new Uint8Array(Buffer.concat(parts)).slice(start, end + 1), from ? 206 : 200, {
-      'Content-Type': track === 'audio' ? 'audio/mp4' : 'video/mp4',
+      'Content-Type': contentTypes[track] ?? 'video/mp4',
+      // Whoever opens the address saves the file; players don't mind.
+      'Content-Disposition': 'attachment',
       'Accept-Ranges': 'bytes',
       ...(from && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
     })

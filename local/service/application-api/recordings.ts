@@ -112,18 +112,28 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
     return request.json({})
   })
 
+  const mediaAddress = (account: Account, id: string, track: string) =>
+    new URL(signedMediaPath(account, id, track), addresses.apiUrl).href
+
   routes.get('/recordings/:id/playback', (request) => {
     const { account } = request.var
     const { id, status, started_at = '' } = find(account, request.req.param('id'))
     const tracks = mediaOf(account).get(id)
     if (!tracks || status === 'uploading') refuse(404, 'This meeting has no recording.')
-    const address = (track: string) => new URL(signedMediaPath(account, id, track), addresses.apiUrl).href
+    const address = (track: string) => mediaAddress(account, id, track)
     return request.json({
       ...(tracks.has('audio') && { audio: address('audio') }),
       ...(tracks.has('video') && { video: address('video') }),
       expires_at: new Date(Date.parse(started_at) + retention).toISOString(),
       url_expires_at: new Date(now() + 3_600_000).toISOString(),
     })
+  })
+
+  routes.get('/recordings/:id/preview', (request) => {
+    const { account } = request.var
+    const { id } = find(account, request.req.param('id'))
+    if (!mediaOf(account).get(id)?.has('preview')) refuse(404, 'This meeting has no picture.')
+    return request.json({ image: mediaAddress(account, id, 'preview') })
   })
 
   return routes

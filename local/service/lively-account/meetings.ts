@@ -70,7 +70,11 @@ export function makeMeetings({ on }: Days, people: People, self: Person) {
         [priya.name, 'I have seven who said yes, and four who are waiting for a price.'],
         [self.name, 'Then let’s talk about the price. Jonas worked out what sixty euros would mean.'],
         [maya.name, 'Sixty, and we never touch their sales. That’s a sentence people remember.'],
+        [priya.name, 'The four who are waiting will like it. Two of them asked whether we take a cut.'],
+        [self.name, 'We don’t, and that belongs on the first page.'],
         [tom.name, 'One worry: the older tills. I’ll find out this week whether they can send stock.'],
+        [maya.name, 'Hannah’s till is from 2011. If it works there, it works anywhere.'],
+        [tom.name, 'Then I’ll start with hers.'],
         [priya.name, 'And somebody has to pick up the phone on Saturdays. That’s when shops are busy.'],
         [
           self.name,
