@@ -1,40 +1,147 @@
-import type { ReactNode } from 'react'
+import { Download, LoaderCircle } from 'lucide-react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/shallow'
+import { useApi } from '#renderer/data/account.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
+import { inLocale } from '#renderer/kit/dates.ts'
+import { StatusLine } from '#renderer/kit/status-line.tsx'
+import { expiryLabel } from './playback-texts.ts'
+import { PlayerFrame } from './player-frame.tsx'
+import { createRecordingPlayer, findActiveIndex, type RecordingPlayer } from './recording-player.ts'
+import { usePassageOutOfSight } from './use-passage-out-of-sight.ts'
+import { scrollToPassage } from './visible-band.ts'
+import './playback.css'
 
 /** What the recording tells the transcript beside it. */
 export type TranscriptPlayback = {
   /** There is a recording, so a time in the transcript can be jumped to. */
   available: boolean
-  /** In seconds. */
-  time: number
+  /** In seconds, as it is when it is asked for: the transcript isn't drawn anew for every moment. */
+  readonly time: number
   /** The passage that is being played; -1 for none. */
   activeIndex: number
   /** That passage is out of sight. */
   showScrollToNow: boolean
   scrollToNow: () => void
-  seek: (seconds: number) => void
+  /** Goes to a moment. The transcript shows it at once, unless `isChoice` is false. */
+  seek: (seconds: number, isChoice?: boolean) => void
 }
 
-export type PlaybackProps = {
-  /** The meeting's. */
-  id: string
-  /** Seconds that the caller wants to hear; a new value jumps there. */
-  initialSeek?: number
+type ViewProps = {
   segmentStarts: readonly number[]
   /** The transcript is on view. */
   active: boolean
   children: (playback: TranscriptPlayback) => ReactNode
 }
 
-const silent: TranscriptPlayback = {
-  available: false,
-  time: 0,
-  activeIndex: -1,
-  showScrollToNow: false,
-  scrollToNow() {},
-  seek() {},
+export type PlaybackProps = ViewProps & {
+  /** The meeting's. */
+  id: string
+  /** Seconds that the caller wants to hear; a new value jumps there. */
+  initialSeek?: number
 }
 
 /** A meeting's recording, and the transcript that follows it. */
-export function MeetingPlayback({ children }: PlaybackProps) {
-  return children(silent)
+export function MeetingPlayback(props: PlaybackProps) {
+  return <Playback key={props.id} {...props} />
+}
+
+function Playback({ id, initialSeek, ...view }: PlaybackProps) {
+  const api = useApi()
+  const [player] = useState(() => createRecordingPlayer({ id, api }))
+  useEffect(() => player.begin(), [player])
+  useEffect(() => {
+    if (initialSeek !== undefined) player.seek(initialSeek, false)
+  }, [player, initialSeek])
+  return <PlaybackView player={player} {...view} />
+}
+
+export function PlaybackView({
+  player,
+  segmentStarts,
+  active,
+  children,
+}: ViewProps & { player: RecordingPlayer }) {
+  useLocale()
+  const { isLoading, hasVideo, error } = useStore(
+    player.store,
+    useShallow(({ isLoading, media, error }) => ({ isLoading, hasVideo: Boolean(media?.video), error })),
+  )
+  const activeIndex = useStore(player.store, (state) => findActiveIndex(state, segmentStarts))
+  const layout = useRef<HTMLDivElement>(null)
+  const isPhone = usePhoneLayout()
+  const isOutOfSight = usePassageOutOfSight(layout, activeIndex, isPhone)
+  useEffect(() => player.setActive(active), [player, active])
+
+  const playback = useMemo<TranscriptPlayback>(
+    () => ({
+      available: hasVideo,
+      get time() {
+        return player.store.getState().position
+      },
+      activeIndex,
+      showScrollToNow: isOutOfSight,
+      scrollToNow: () => layout.current && scrollToPassage(layout.current),
+      seek: player.seek,
+    }),
+    [player, hasVideo, activeIndex, isOutOfSight],
+  )
+
+  // The room is kept while nobody knows yet, so that the text stands still.
+  const hasPlayer = hasVideo || isLoading
+  return (
+    <div
+      ref={layout}
+      className={hasPlayer ? 'meeting-playback with-video' : 'meeting-playback'}
+      hidden={!active}
+    >
+      {children(playback)}
+      {hasPlayer ? (
+        <section className="meeting-player" aria-label={t('Meeting playback')}>
+          <PlayerFrame player={player} />
+          {hasVideo && !isPhone && <Caption player={player} />}
+        </section>
+      ) : (
+        error && (
+          <StatusLine tone="danger" action={t('Reload recording')} onAction={player.reload}>
+            {error}
+          </StatusLine>
+        )
+      )}
+    </div>
+  )
+}
+
+function Caption({ player }: { player: RecordingPlayer }) {
+  const { expiresAt, isDownloading, downloadError } = useStore(
+    player.store,
+    useShallow(({ media, isDownloading, downloadError }) => ({
+      expiresAt: media?.expires_at ?? '',
+      isDownloading,
+      downloadError,
+    })),
+  )
+  const expiry = expiryLabel(expiresAt)
+  return (
+    <>
+      <p className="player-caption">
+        {expiry && (
+          <span title={inLocale(expiresAt, { dateStyle: 'medium', timeStyle: 'short' })}>{expiry}</span>
+        )}
+        <button
+          type="button"
+          className="button small quiet"
+          aria-label={t('Download recording')}
+          disabled={isDownloading}
+          onClick={player.save}
+        >
+          {isDownloading ? <LoaderCircle className="turning" aria-hidden /> : <Download aria-hidden />}
+          {isDownloading ? t('Downloading…') : t('Download')}
+        </button>
+      </p>
+      {downloadError && <StatusLine tone="danger">{downloadError}</StatusLine>}
+    </>
+  )
 }
