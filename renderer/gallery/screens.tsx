@@ -8,6 +8,7 @@ import { createBackend } from '../data/client/create-backend.ts'
 import { agendaScreens } from './agenda.tsx'
 import { botScreens } from './bots.tsx'
 import { editorScreens } from './editors.tsx'
+import { inviteScreens } from './invite.tsx'
 import { kitScreens } from './kit.tsx'
 import { libraryScreens } from './library.tsx'
 import { messageScreens } from './messages.tsx'
@@ -62,4 +63,5 @@ export const screens: Record<string, ReactElement> = {
   ...peopleScreens,
   ...transcriptScreens,
   ...writingScreens,
+  ...inviteScreens,
 }

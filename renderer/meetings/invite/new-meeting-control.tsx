@@ -24,17 +24,19 @@ const labels: Record<RecordingPhase, () => string> = {
   uploading: () => t('Saving meeting…'),
 }
 
-type NewMeetingProps = {
-  /** One icon, for the phone's bar. */
-  compact?: boolean
-  phase?: RecordingPhase
+/** Starts a recording or invites the assistant, and tells what this computer records. */
+export function NewMeeting({ compact }: { compact?: boolean }) {
+  return <NewMeetingControl compact={compact} phase={useLiveRecording()?.phase ?? 'idle'} />
 }
 
-/** Starts a recording or invites the assistant, and tells what this computer records. */
-export function NewMeeting({ compact = false, phase: shownPhase }: NewMeetingProps) {
+type ControlProps = {
+  /** One icon, for the phone's bar. */
+  compact?: boolean
+  phase: RecordingPhase
+}
+
+export function NewMeetingControl({ compact = false, phase }: ControlProps) {
   useLocale()
-  const known = useLiveRecording()?.phase ?? 'idle'
-  const phase = shownPhase ?? known
   const isRunning = phase === 'recording' || phase === 'paused'
   const isWorking = phase !== 'idle' && !isRunning
   const [isOpen, setIsOpen] = useState(false)

@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { createStore } from 'zustand/vanilla'
 import { requestPath } from '#common/request-path.ts'
 import { type App, app } from '#renderer/app/app.ts'
@@ -28,13 +29,20 @@ const ownSurroundings = {
   phone,
   handoffDesktopRecording,
   open: (address: string) => window.location.assign(address),
+  /** Its dialog has gone, and the link still stands there. */
+  tellFailure(text: string, openInvitation: () => void) {
+    toast.error(text, { action: { label: t('Invite Tandelo'), onClick: openInvitation } })
+  },
 }
 
 const inTime = { timeoutMs: timeLimits.setting }
 
 /** The ways to a new meeting: recorded by this device, or by an assistant that joins it. */
 export function createNewMeeting(app: App, surroundings: Partial<typeof ownSurroundings> = {}) {
-  const { isMobileBrowser, phone, handoffDesktopRecording, open } = { ...ownSurroundings, ...surroundings }
+  const { isMobileBrowser, phone, handoffDesktopRecording, open, tellFailure } = {
+    ...ownSurroundings,
+    ...surroundings,
+  }
   const { account, desktop } = app
   const store = createStore<NewMeetingState>(() => firstState)
   const { getState: get, setState: set } = store
@@ -112,9 +120,10 @@ export function createNewMeeting(app: App, surroundings: Partial<typeof ownSurro
       if (isOnView('invite-assistant')) app.set({ modal: null })
       app.showSuccess(t('Tandelo invited. It will request to join shortly.'))
     } catch (failure) {
+      if (account.signal.aborted) return
       const error = t(chatErrorMessage(failure))
       if (isOnView('invite-assistant')) set({ error })
-      else app.showError(error)
+      else tellFailure(error, () => app.set({ modal: 'invite-assistant' }))
     }
     set({ isInviting: false })
   }

@@ -41,7 +41,7 @@ type RecordingHereProps = {
 }
 
 /** It still waits on this computer. */
-function RecordingHere({ recording: { id, error }, computer, onChange }: RecordingHereProps) {
+export function RecordingHere({ recording: { id, error }, computer, onChange }: RecordingHereProps) {
   const [isTrying, setIsTrying] = useState(false)
   const [failure, setFailure] = useState('')
   const { phase, retryingId } = computer

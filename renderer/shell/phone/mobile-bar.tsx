@@ -59,6 +59,10 @@ const titles: Record<string, (() => string) | undefined> = {
 
 function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const section = useApp((state) => state.section)
+  const isMeetingList = useApp(
+    ({ section, meetingTarget, calendarEvent }) =>
+      section === 'meetings' && !meetingTarget?.id && !calendarEvent,
+  )
   const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
   return (
     <>
@@ -72,7 +76,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
           <Plus aria-hidden />
         </IconButton>
       )}
-      {section === 'meetings' && <NewMeeting compact />}
+      {isMeetingList && <NewMeeting compact />}
       <h1 className="bar-space">{titles[section]?.()}</h1>
       {inLibrary && hasContent && <ComposerToggle />}
       <IconButton
