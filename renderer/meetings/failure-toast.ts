@@ -3,15 +3,18 @@ import type { App } from '#renderer/app/app.ts'
 import { t } from '#renderer/data/texts.ts'
 
 type Lost = {
+  /** One toast for all tries. That of a draft has the draft's key: the draft tells of its failure itself, but offers nothing. */
+  id: string
   /** What could not be saved, in the user's own words. */
   text: string
   retry: () => Promise<unknown>
 }
 
 /** Tells of a failed save whose place on the screen is gone, and offers to repeat it. */
-export function showFailureToast(app: App, error: unknown, { text, retry }: Lost) {
+export function showFailureToast(app: App, error: unknown, lost: Lost) {
   if (app.account.signal.aborted) return
+  const { id, text, retry } = lost
   const reason = (error instanceof Error && error.message) || t('Something went wrong. Please try again.')
-  const repeat = () => retry().catch((next) => showFailureToast(app, next, { text, retry }))
-  toast.error(reason, { description: text, action: { label: t('Retry'), onClick: () => void repeat() } })
+  const repeat = () => retry().catch((next) => showFailureToast(app, next, lost))
+  toast.error(reason, { id, description: text, action: { label: t('Retry'), onClick: () => void repeat() } })
 }

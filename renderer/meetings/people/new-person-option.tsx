@@ -59,7 +59,7 @@ export function NewPersonOption({ name: firstName, onChange, onCreated, onExit }
         if (isShown.current) onCreated(person)
       } catch (error) {
         const retry = () => directory.create(id, fields)
-        if (!isShown.current) showFailureToast(app, error, { text: fields.name, retry })
+        if (!isShown.current) showFailureToast(app, error, { id, text: fields.name, retry })
         throw error
       }
     })

@@ -38,8 +38,8 @@ type PeoplePopoverProps = Pick<
   onChoose: (person: Person | undefined) => void
 }
 
-/** What the arrow keys go through. */
-export const choices = '.cover:enabled, [data-choice]:enabled'
+/** What the arrow keys go through; rows that are fading out are inert. */
+export const choices = ':is(.cover, [data-choice]):enabled:not([inert] *)'
 
 /** The people to choose from, beside a face or a name. They can be corrected, added and deleted here too. */
 export function PeoplePopover({

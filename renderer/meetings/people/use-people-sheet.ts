@@ -83,7 +83,7 @@ export function usePeopleSheet({
       try {
         await send()
       } catch (error) {
-        if (!isShown.current) showFailureToast(app, error, { text: name, retry: send })
+        if (!isShown.current) showFailureToast(app, error, { id, text: name, retry: send })
         throw error
       }
       setDetails(undefined)

@@ -15,6 +15,7 @@ const fieldsIn = (text: string): PersonFields => JSON.parse(text)
  */
 export function usePersonDraft(person: Person, isEditing: boolean) {
   const [{ app, directory }] = useState(meetings)
+  const draftKey = `person:${person.id}`
   /** The record that the fields show and that the next save replaces. */
   const known = useRef(person)
   const isShown = useIsShown()
@@ -27,13 +28,14 @@ export function usePersonDraft(person: Person, isEditing: boolean) {
     } catch (error) {
       hasFailed.current = true
       const retry = () => directory.change(known.current, fields)
-      if (!isShown.current && fields.name.trim()) showFailureToast(app, error, { text: fields.name, retry })
+      if (!isShown.current && fields.name.trim())
+        showFailureToast(app, error, { id: draftKey, text: fields.name, retry })
       throw error
     }
   }
 
   const text = textOf(person)
-  const draft = useInlineDraft(`person:${person.id}`, text, save, true, true)
+  const draft = useInlineDraft(draftKey, text, save, true, true)
   const isIdle = !isEditing && !draft.dirty && !draft.saving
 
   useEffect(() => {

@@ -1,0 +1,158 @@
+import { useState } from 'react'
+import { toast } from 'sonner'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { Person } from '#common/records/person.ts'
+import '#renderer/styles/layers.css'
+import { Toaster } from '#renderer/kit/toaster.tsx'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+let service: Awaited<ReturnType<typeof signInPage>>['service']
+let directory: ReturnType<typeof import('./directory.ts').createDirectory>
+let AssigneePicker: typeof import('./assignee-picker.tsx').AssigneePicker
+let AttendeeNameInput: typeof import('./attendee-name-input.tsx').AttendeeNameInput
+let [ana, ben]: Person[] = []
+
+beforeAll(async () => {
+  ;({ service } = await signInPage({ account: 'empty' }))
+  ;({ AssigneePicker } = await import('./assignee-picker.tsx'))
+  ;({ AttendeeNameInput } = await import('./attendee-name-input.tsx'))
+  const { meetings } = await import('../meetings.ts')
+  directory = meetings().directory
+})
+
+const add = (name: string, email: string) => directory.create(crypto.randomUUID(), { name, email })
+
+beforeEach(async () => {
+  await page.viewport(1000, 700)
+  toast.dismiss()
+  for (const person of await directory.resource.load())
+    if (!person.is_self && !person.deleted_at) await directory.remove(person)
+  ana = await add('Ana Lima', 'ana@example.com')
+  ben = await add('Ben Okoro', 'ben@example.com')
+})
+
+const stored = async (name: string) =>
+  (await directory.resource.load()).filter((person) => !person.deleted_at && person.name === name)
+const press = (...keys: string[]) => userEvent.keyboard(keys.map((key) => `{${key}}`).join(''))
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+/** Beside the words, which are fields. */
+const choose = (name: string, index = 0) =>
+  button(name)
+    .nth(index)
+    .click({ position: { x: 20, y: 20 } })
+const field = (name: string) => page.getByRole('textbox', { name })
+
+function Action({ onChange }: { onChange: (person?: Person) => Promise<unknown> }) {
+  const [assignee, setAssignee] = useState(ana)
+  async function change(next?: Person) {
+    await onChange(next)
+    setAssignee(next)
+  }
+  return (
+    <>
+      <AssigneePicker value={assignee?.id} onChange={change} />
+      <p>Beside</p>
+      <Toaster />
+    </>
+  )
+}
+
+const showAssignee = (onChange = vi.fn(async (_?: Person) => {})) => mount(<Action onChange={onChange} />)
+
+test('the keyboard finds somebody, and a refused choice can be made again', async () => {
+  const onChange = vi.fn(async (_?: Person) => {})
+  onChange.mockRejectedValueOnce(new Error('The action is gone.'))
+  showAssignee(onChange)
+  await button('Assignee: Ana Lima').click()
+  await userEvent.keyboard('okor')
+  await expect.element(button('Select Ana Lima')).not.toBeInTheDocument()
+  await press('ArrowDown', 'Enter')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The action is gone.')
+  await choose('Select Ben Okoro')
+  await expect.element(button('Assignee: Ben Okoro')).toHaveFocus()
+  expect(onChange.mock.calls).toEqual([[ben], [ben]])
+})
+
+test('a name is corrected in its row; Escape first ends that', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  const name = field('Person name').nth(0)
+  await name.fill('Ana ')
+  // Saved while she is still writing: the blank stays where the next word is about to follow.
+  await expect.poll(() => stored('Ana')).toHaveLength(1)
+  await userEvent.keyboard('Luz')
+  await expect.element(name).toHaveValue('Ana Luz')
+  await press('Escape')
+  await expect.poll(() => stored('Ana Luz')).toHaveLength(1)
+  await expect.element(button('Assignee: Ana Luz')).toHaveAttribute('aria-expanded', 'true')
+  await press('Escape')
+  await expect.element(button('Assignee: Ana Luz')).toHaveFocus()
+})
+
+test('a correction that fails after the picker has closed is offered again', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  await field('Person name').nth(0).fill('Ana Luz')
+  await service.next('PATCH /people/:id', { status: 503, body: { detail: 'Out for a moment.' } })
+  await page.getByText('Beside').click()
+  await expect.element(page.getByText('Out for a moment.')).toBeInTheDocument()
+  await button('Retry').click()
+  await expect.poll(() => stored('Ana Luz')).toHaveLength(1)
+})
+
+test('what was typed about somebody new stays until it is saved, and is there to be chosen', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  await button('New person').click()
+  await userEvent.keyboard('Caro')
+  await page.getByText('Beside').click()
+  await service.next('POST /people', { drop: 'request' })
+  await button('Save new person').click()
+  await expect.element(page.getByRole('alert')).toBeInTheDocument()
+  await button('Retry').click()
+  await expect.element(button('Select Caro')).toHaveFocus()
+  await press('Enter')
+  await expect.element(button('Assignee: Caro')).toBeInTheDocument()
+})
+
+test('somebody deleted comes back by a press', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  await button('Delete Ben Okoro').click()
+  await expect.element(page.getByText('Ben Okoro deleted')).toBeInTheDocument()
+  expect(await stored('Ben Okoro')).toEqual([])
+  await service.next('PATCH /people/:id', { status: 503, body: { detail: 'Out for a moment.' } })
+  await button('Undo').click()
+  await button('Retry undo').click()
+  await expect.element(page.getByText('Person restored')).toBeInTheDocument()
+  expect(await stored('Ben Okoro')).toHaveLength(1)
+})
+
+test.each([
+  { name: 'typed', act: () => userEvent.keyboard(' Carla {Enter}'), saved: ['Carla', 'Ana', undefined] },
+  { name: 'given up', act: () => userEvent.keyboard('Carla{Escape}'), saved: undefined },
+  {
+    name: 'chosen, the name being the same',
+    act: () => choose('Select Ana', 1),
+    saved: ['Ana', 'Ana', expect.objectContaining({ email: 'other@example.com' })],
+  },
+])('an attendee is $name', async ({ act, saved }) => {
+  if (ana) await directory.remove(ana)
+  if (ben) await directory.remove(ben)
+  await add('Ana', 'other@example.com')
+  await add('Dora', 'dora@example.com')
+  const save = vi.fn(async () => {})
+  const key = crypto.randomUUID()
+  mount(<AttendeeNameInput value="Ana" draftKey={key} excludedNames={['Dora']} save={save} />)
+  const name = page.getByRole('combobox', { name: 'Attendee name: Ana' })
+  await name.click()
+  await expect.element(button('Select Ana').nth(1)).toBeInTheDocument()
+  await expect.element(button('Select Dora')).not.toBeInTheDocument()
+  ;(name.element() as HTMLInputElement).select()
+  await act()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  if (saved) await expect.poll(() => save.mock.calls).toEqual([saved])
+  else expect(save).not.toHaveBeenCalled()
+})
