@@ -3,8 +3,8 @@ import type { App } from '#renderer/app/app.ts'
 import { t } from '#renderer/data/texts.ts'
 
 type Lost = {
-  /** One toast for all tries. That of a draft has the draft's key: the draft tells of its failure itself, but offers nothing. */
-  id: string
+  /** One toast tells of all tries. A draft's has its key, because the draft tells of a failure too, but offers nothing. */
+  id?: string
   /** What could not be saved, in the user's own words. */
   text: string
   retry: () => Promise<unknown>
@@ -13,7 +13,7 @@ type Lost = {
 /** Tells of a failed save whose place on the screen is gone, and offers to repeat it. */
 export function showFailureToast(app: App, error: unknown, lost: Lost) {
   if (app.account.signal.aborted) return
-  const { id, text, retry } = lost
+  const { text, retry, id = text } = lost
   const reason = (error instanceof Error && error.message) || t('Something went wrong. Please try again.')
   const repeat = () => retry().catch((next) => showFailureToast(app, next, lost))
   toast.error(reason, { id, description: text, action: { label: t('Retry'), onClick: () => void repeat() } })
