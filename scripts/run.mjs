@@ -72,8 +72,11 @@ function readPackages(file) {
 
 function matches(installed, wanted) {
   return Object.entries(wanted).every(([path, { version, optional }]) => {
+    if (path === '') return true
     // Optional packages are mostly programs for other systems.
-    return path === '' || (installed[path] ? installed[path].version === version : optional)
+    if (!installed[path]) return optional
+    // The record may have come without its packages, as in a copy that broke off.
+    return installed[path].version === version && existsSync(join(root, path))
   })
 }
 
