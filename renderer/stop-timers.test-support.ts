@@ -1,6 +1,12 @@
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 
 /** From here on, what the page does later waits for the test, however slow the computer is: until `vi.useRealTimers()`. */
 export function stopTimers() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldClearNativeTimers: true })
+  // Vitest moves stopped timers on by itself while it clicks, types or polls: by as long as that takes.
+  const hidden = vi.spyOn(vi, 'isFakeTimers').mockReturnValue(false)
+  onTestFinished(() => {
+    hidden.mockRestore()
+    vi.useRealTimers()
+  })
 }
