@@ -76,10 +76,11 @@ it.each([
     (await service.requests()).flatMap(({ path }) =>
       path.includes(route) ? [path.slice(path.indexOf(route))] : [],
     )
-  const page = Array.from({ length: 100 }, (_, id) => ({ id: `${id}` }))
-  await service.next(`GET ${route}`, { body: page }, 2)
-  await service.next(`GET ${route}`, { body: [{ id: 'last' }] })
-  expect((await load()).map(({ id }) => id)).toEqual([...page, ...page, { id: 'last' }].map(({ id }) => id))
+  const rows = Array.from({ length: 200 }, (_, id) => ({ id: `${id}` }))
+  // A row that arrived between the first two pages moved the others on.
+  for (const body of [rows.slice(0, 100), rows.slice(99, 199), rows.slice(199)])
+    await service.next(`GET ${route}`, { body })
+  expect(await load()).toEqual(rows)
   expect(await paths()).toEqual([firstPath, `${route}?offset=100`, `${route}?offset=200`])
   await service.next(`GET ${route}`, { body: { rows: [] } })
   await expect(load()).rejects.toThrow(problem)
