@@ -25,7 +25,7 @@ export async function startService(options?: ServiceOptions) {
     /** Spoils the next matching answer, or the next few: `next('GET /bots', { status: 503 })`. */
     next: (match: RequestPattern, interference: Interference, times?: number) =>
       commands.nextAnswer(apiUrl, match, interference, times),
-    /** Waits until a request is held, and lets it go. */
+    /** Waits until a request or a bot is held, and lets it go. */
     release: () => commands.releaseAnswers(apiUrl),
     /** Cuts every live feed. */
     disconnect: () => commands.disconnectFeeds(apiUrl),

@@ -19,6 +19,8 @@ export type ServiceContext = {
   print: (line: string) => void
   /** How long bots take over their steps: 1 (the default) as people see them, 0 none at all. */
   botPace?: number
+  /** Keeps a bot at its step, however long that takes; missing when bots keep their own pace. */
+  holdBot?: (over: AbortSignal) => Promise<void>
   /** Ends when the service closes: timers and open streams must end with it. */
   closing: AbortSignal
 }

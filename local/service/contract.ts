@@ -29,6 +29,8 @@ export type ServiceOptions = {
   account?: 'lively' | 'empty'
   /** How long bots take over their steps: 1 as people see them, 0 none at all. */
   botPace?: number
+  /** Bots wait at each of their steps, and at each word, until they are released like a held request. */
+  holdBots?: boolean
   /** How long an access token lasts. Clients renew it shortly before, so a small number makes them do so often. */
   accessTokenSeconds?: number
 }

@@ -26,6 +26,7 @@ export async function startLocalService({
   webAppPort = port && port + 2,
   account = 'empty',
   botPace,
+  holdBots,
   accessTokenSeconds,
   print = console.log,
 }: ServiceOptions & { print?: (line: string) => void } = {}) {
@@ -81,6 +82,7 @@ export async function startLocalService({
     },
     print,
     botPace,
+    holdBot: holdBots ? traffic.hold : undefined,
     closing: closing.signal,
   }
   const realtime = createRealtime(context)

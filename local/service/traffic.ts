@@ -19,6 +19,19 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
   const rules = new Set<FaultRule>()
   const held = new Set<() => void>()
 
+  /** Waits for the next release, or until `over`. */
+  function hold(over = closing) {
+    return new Promise<void>((resolve) => {
+      const letGo = () => {
+        held.delete(letGo)
+        resolve()
+      }
+      if (over.aborted) return resolve()
+      held.add(letGo)
+      over.addEventListener('abort', letGo, { once: true })
+    })
+  }
+
   /** Every request goes through `rule` until the returned function is called. The first rule with an answer wins. */
   function faults(rule: FaultRule) {
     rules.add(rule)
@@ -38,14 +51,12 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
     return undo
   }
 
-  /** Lets every request go that is held right now, and tells whether there was one. */
+  /** Lets everything go that is held right now, and tells whether there was anything. */
   function release() {
     const wasHolding = held.size > 0
-    for (const letGo of held) letGo()
-    held.clear()
+    for (const letGo of [...held]) letGo()
     return wasHolding
   }
-  closing.addEventListener('abort', release)
 
   async function meet(request: RecordedRequest) {
     recorded.push(request)
@@ -60,7 +71,7 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
     // A service that closes doesn't wait: the connection ends anyway.
     if (interference.delay)
       await wait(interference.delay, undefined, { signal: closing }).catch(() => undefined)
-    if (interference.hold && !closing.aborted) await new Promise<void>((letGo) => held.add(letGo))
+    if (interference.hold) await hold()
     return interference
   }
 
@@ -122,7 +133,7 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
     return true
   }
 
-  return { requests: () => [...recorded], faults, next, release, watch, admit }
+  return { requests: () => [...recorded], faults, next, hold, release, watch, admit }
 }
 
 export type Traffic = ReturnType<typeof createTraffic>

@@ -26,12 +26,13 @@ export function createWork(
   { account, bot, run, log, stop }: Running,
   { message, delegate }: { message: ChatMessage; delegate: Delegate },
 ) {
-  const { now, botPace = 1, world } = context
+  const { now, botPace = 1, holdBot, world } = context
   const about = { bot_id: bot, run_id: run.id }
   const time = () => new Date(now()).toISOString()
 
   async function pause(milliseconds: number) {
-    if (botPace > 0) await wait(milliseconds * botPace, undefined, { signal: stop.signal })
+    if (holdBot) await holdBot(stop.signal)
+    else if (botPace > 0) await wait(milliseconds * botPace, undefined, { signal: stop.signal })
     stop.signal.throwIfAborted()
   }
 

@@ -5,7 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { BotStreamState } from './use-bot-stream.ts'
 
-const { owner, service } = await signInPage({ account: 'lively', botPace: 0.6 })
+const { owner, service } = await signInPage({ account: 'lively', holdBots: true })
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
 const { BotActivityObserver } = await import('#renderer/data/bot-activity.ts')
@@ -49,24 +49,31 @@ const shown = <Value,>(values: Value[]) => values.filter((value, index) => value
 it('shows a bot at work from the message to the answer, then its worker, and nothing of it elsewhere', async () => {
   const [bot = '', other = ''] = bots.map(({ id }) => id)
   const { states, show } = open(bot)
-  expect(states.at(-1)).toMatchObject({ isLoading: false, finished: false, mainBusy: false, messages: [] })
+  const now = () => states.at(-1)
+  const answerIn = (state?: BotStreamState) => state?.messages.find(({ role }) => role === 'assistant')
+  expect(now()).toMatchObject({ isLoading: false, finished: false, mainBusy: false, messages: [] })
 
   const { run_id } = await send(bot, 'Please research project tools')
-  await expect.poll(() => states.at(-1)?.activity).toBe('Reading six articles')
-  const steps = ['Planning the research', 'Searching the web', 'Reading six articles']
-  const seen = shown(states.map(({ activity }) => activity)).filter(Boolean)
-  // A busy computer may pass over one, but shows none twice or out of order.
-  expect(seen).toEqual(steps.filter((step) => seen.includes(step)))
-  expect(states.find(({ typing }) => typing)).toMatchObject({ typing: { run: run_id }, isLoading: true })
-  expect(states.at(-1)).toMatchObject({ isLoading: false, mainBusy: false, workerBusy: true })
-
-  const answers = states.map(
-    ({ messages }) => messages.find(({ role }) => role === 'assistant')?.content ?? '',
-  )
+  await service.release()
+  await expect.poll(() => now()?.activity).toBe('Planning the research')
+  await service.release()
+  await expect.poll(now).toMatchObject({ typing: { run: run_id }, isLoading: true, mainBusy: true })
+  do {
+    const before = answerIn(now())
+    await service.release()
+    // The bot writes its next word only when this one is on screen.
+    await expect.poll(() => answerIn(now()) !== before).toBe(true)
+  } while (answerIn(now())?.data.streaming)
+  const answers = states.map((state) => answerIn(state)?.content ?? '')
   expect(answers.at(-1)).toMatch(/^On it\. I’ve put a researcher on this/)
-  // It grew on screen, and every new text went on where the one before ended.
-  expect(new Set(answers).size).toBeGreaterThan(2)
   expect(answers.every((text, index) => text.startsWith(answers[index - 1]?.trimEnd() ?? ''))).toBe(true)
+
+  await expect.poll(() => now()?.activity).toBe('Searching the web')
+  expect(now()).toMatchObject({ isLoading: false, mainBusy: false, workerBusy: true })
+  await service.release()
+  await expect.poll(() => now()?.activity).toBe('Reading six articles')
+  const steps = shown(states.map(({ activity }) => activity)).filter(Boolean)
+  expect(steps).toEqual(['Planning the research', 'Searching the web', 'Reading six articles'])
 
   const before = states.length
   show(other)
@@ -77,6 +84,7 @@ it('delivers a message whose conversation was left, and beside a run that goes o
   const bot = bots[2]?.id ?? ''
   const { states, unmount } = open(bot)
   await send(bot, 'Write a long report')
+  await service.release()
   await expect.poll(() => states.at(-1)?.activity).toBe('Reading your latest meetings')
 
   await service.next('POST /messages', { hold: true })
