@@ -85,7 +85,7 @@ export function ComingUp({ searchQuery = '', meetings, open, openEvent }: Coming
         )}
       </header>
       {body()}
-      <SavedUpcoming meetings={savedUpcoming(meetings, searchQuery, page, now)} open={open} />
+      <SavedUpcoming meetings={savedUpcoming(meetings, searchQuery, page)} open={open} />
     </section>
   )
 }
@@ -100,7 +100,9 @@ export function AgendaLoading() {
 }
 
 /** The meetings that are planned for the week on screen. */
-function savedUpcoming(meetings: readonly Meeting[], searchQuery: string, page: AgendaPage, now: Date) {
+function savedUpcoming(meetings: readonly Meeting[], searchQuery: string, page: AgendaPage) {
+  // The page knows only the minute, and what has begun within it stands in the list below.
+  const now = new Date()
   const until = dayAfter(page.start, blockDays - (page.offset % blockDays))
   return meetings.filter((meeting) => {
     const start = new Date(meeting.started_at ?? '')
