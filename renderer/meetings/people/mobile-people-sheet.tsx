@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { createPortal } from 'react-dom'
 import type { Person } from '#common/records/person.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
@@ -32,8 +33,15 @@ export type MobilePeopleSheetProps = {
   excludedNames?: readonly string[]
 }
 
-/** The phone's people to choose from, where they can be corrected too. */
+/**
+ * The phone's people to choose from, where they can be corrected too. It belongs in the page's body: inside a list or a
+ * meeting, the phone's dock would lie over it.
+ */
 export function MobilePeopleSheet(props: MobilePeopleSheetProps) {
+  return createPortal(<Sheet {...props} />, document.body)
+}
+
+function Sheet(props: MobilePeopleSheetProps) {
   useLocale()
   const { title = t('Select person'), backLabel, allowUnassigned, onRemove, onClose } = props
   const sheet = usePeopleSheet(props)
