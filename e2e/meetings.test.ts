@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { LocalService } from '#local/service/service.ts'
+import { signIn, signInThroughBrowser, startDesktopApp, startWebApp } from './open-page.ts'
+
+test.each(['web', 'desktop'])('a day with meetings in the %s app', async (where) => {
+  const { page, service } = await (where === 'web' ? openWebApp() : openDesktopApp())
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  const toast = (text: string) => page.locator('[data-sonner-toast]', { hasText: text })
+
+  await button(/^Search/).click()
+  await page.getByRole('combobox', { name: 'Search everything' }).fill('till systems')
+  await page.getByRole('option', { name: /Launch plan/ }).click()
+
+  await renameAndTakeBack(page)
+  await writeNotes(page, service)
+  await playFromPassage(page)
+
+  await page.getByRole('button', { name: 'Actions', exact: true }).click()
+  await button('New action').click()
+  await page.getByRole('textbox', { name: 'Action title', exact: true }).fill('Call the printer')
+  await button('Assignee: Mira').first().click()
+  await page.getByRole('searchbox', { name: 'Search assignees' }).fill('Ada Brandt')
+  await button('New person').click()
+  await page.keyboard.press('Enter')
+  await button('Select Ada Brandt').click()
+  await page.getByRole('textbox', { name: 'Action title', exact: true }).press('Enter')
+  await page.getByRole('textbox', { name: 'Action title: Call the printer' }).waitFor()
+  await expect.poll(() => button('Assignee: Ada Brandt').count()).toBe(1)
+
+  await button('Meetings').first().click()
+  const rows = page.locator('.open-meeting strong')
+  await rows.first().waitFor()
+  const before = await rows.allInnerTexts()
+  service.next('DELETE /meetings/:meeting', { status: 503 })
+  await page.locator('.meeting-row', { hasText: 'Marlowe Books' }).hover()
+  await button('Manage Marlowe Books: five weeks in').click()
+  await button('Remove').click()
+  await page.locator('[data-sonner-toast][data-type=error]').waitFor()
+  await expect.poll(() => rows.allInnerTexts()).toEqual(before)
+
+  const assistant = button('Invite Tandelo for Launch: last questions')
+  await assistant.click()
+  await expect.poll(() => assistant.getAttribute('aria-pressed')).toBe('false')
+
+  await button('New meeting options').click()
+  await page.getByRole('menuitem', { name: 'Online (Tandelo joins)' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill('https://meet.google.com/abc-defg-hij')
+  await page.keyboard.press('Enter')
+  await toast('Tandelo invited. It will request to join shortly.').waitFor()
+})
+
+async function renameAndTakeBack(page: Page) {
+  const name = page.getByRole('combobox', { name: 'Attendee name: Tom Adeyemi' })
+  await name.fill('Tomas Adeyemi')
+  await name.press('Enter')
+  await page.getByText('Attendee renamed to Tomas Adeyemi').waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByText('Speaker change undone').waitFor()
+  await name.waitFor()
+}
+
+/** The first answer is lost on its way. */
+async function writeNotes(page: Page, service: LocalService) {
+  const notes = page.getByRole('textbox', { name: 'Meeting notes' })
+  await notes.click()
+  await page.keyboard.press('ControlOrMeta+End')
+  await page.keyboard.press('Enter')
+  service.next('PATCH /meetings/:meeting', { drop: 'answer' })
+  await page.keyboard.type('Tom starts on Monday.')
+  await page.keyboard.press('ControlOrMeta+s')
+  await expect.poll(() => page.locator('.meeting-detail .save-state').allInnerTexts()).toEqual([])
+  await page.reload()
+  await page.getByRole('button', { name: 'Meetings' }).first().click()
+  await page.getByRole('button', { name: /^Launch plan/ }).click()
+  await expect.poll(() => notes.innerText()).toContain('Tom starts on Monday.')
+}
+
+async function playFromPassage(page: Page) {
+  await page.getByRole('tab', { name: 'Transcript' }).click()
+  await page
+    .getByRole('button', { name: /^Jump to 0:1\d$/ })
+    .first()
+    .click()
+  const place = () => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime)
+  await expect.poll(place).toBeGreaterThan(10)
+}
+
+async function openWebApp() {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  return { page, service }
+}
+
+async function openDesktopApp() {
+  const { service, app, page } = await startDesktopApp()
+  await signInThroughBrowser(page, service, app)
+  return { page, service }
+}
