@@ -1,5 +1,13 @@
 import { Hash, Trash2 } from 'lucide-react'
-import { type FocusEvent, type KeyboardEvent, type MouseEvent, type ReactNode, useRef, useState } from 'react'
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type SyntheticEvent,
+  useRef,
+  useState,
+} from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { mobileFeedback } from './mobile-feedback.ts'
 import { type SwipeAction, SwipeMenu } from './swipe-menu.tsx'
@@ -82,12 +90,13 @@ export function SwipeReference({
   }
 
   function onContextMenu(event: MouseEvent) {
-    if (!onDelete) return
+    if (!onDelete || !isInRow(event)) return
     event.preventDefault()
     if (!deleting && !menu) openMenu(event.clientX, event.clientY)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (!isInRow(event)) return
     swipe.acceptClicks()
     if (event.key === 'Escape') {
       swipe.rest()
@@ -198,3 +207,7 @@ export function SwipeReference({
     </div>
   )
 }
+
+/** A dialog that the row has opened stands elsewhere on the page, and React tells the row of it all the same. */
+const isInRow = ({ currentTarget, target }: SyntheticEvent) =>
+  target instanceof Node && currentTarget.contains(target)

@@ -71,7 +71,9 @@ export function useSwipeRow({
     suppressClick.current = false
     if (isBlocked || (disabled && !canDelete) || isOwnButton(target)) return
     if (!isPhoneLayout() || event.pointerType === 'mouse' || !event.isPrimary) return
-    if (!(target instanceof Element) || target.closest('input, textarea, select')) return
+    // What a row opens elsewhere on the page still tells the row of its presses.
+    if (!(target instanceof Element) || !event.currentTarget.contains(target)) return
+    if (target.closest('input, textarea, select')) return
     if (target.closest('[contenteditable]:not([contenteditable="false"]):focus')) return
 
     setLeftInset(Math.max(0, event.currentTarget.getBoundingClientRect().left))

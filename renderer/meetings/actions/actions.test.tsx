@@ -1,0 +1,155 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { ActionItem } from '#common/records/action-item.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+const { service } = await signInPage({ account: 'lively' })
+const { account } = await import('#renderer/data/account.ts')
+const { library } = await import('#renderer/data/library.ts')
+const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
+const { Toaster } = await import('#renderer/kit/toaster.tsx')
+const { Actions } = await import('./actions.tsx')
+
+const { api } = account()
+const stored = () => api<ActionItem[]>('/action-items')
+const storedTitles = async () => (await stored()).map(({ content }) => content)
+const references = { has: () => false, toggle() {} }
+const row = (title: string) =>
+  page.getByRole('listitem').filter({ has: page.getByLabelText(`Complete ${title}`) })
+const titleField = (title: string) => page.getByRole('textbox', { name: `Action title: ${title}` })
+const box = (title: string) => page.getByRole('checkbox', { name: `Complete ${title}` })
+
+const screen = (
+  <>
+    <Actions references={references} />
+    <Toaster />
+  </>
+)
+
+beforeEach(() => page.viewport(1280, 840))
+
+test('keeps the blank that somebody makes before going on, though the service leaves it out', async () => {
+  mount(screen)
+  const field = titleField('Renew the train card')
+  await userEvent.fill(field, 'Call the ')
+  await expect.poll(storedTitles).toContain('Call the')
+  await refreshLibrary(library.actions)
+  await userEvent.keyboard('printer')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(storedTitles).toContain('Call the printer')
+})
+
+test('ticks several actions while the service still thinks about the first', async () => {
+  mount(screen)
+  const titles = [
+    'Tell the four waiting shops the price',
+    'Find out which old tills can send their stock',
+    'Decide who answers the phone on Saturdays',
+  ]
+  await service.next('PATCH /action-items/:id', { hold: true })
+  for (const title of titles) await userEvent.click(box(title))
+  // The first one waits for its answer: pressing it again changes nothing.
+  box(titles[0] ?? '')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await service.release()
+  const ticked = async () =>
+    (await stored()).filter(({ completed }) => completed).map(({ content }) => content)
+  await expect.poll(ticked).toEqual(expect.arrayContaining(titles))
+})
+
+test('takes a tick back that was refused, and puts a removed action back in its place', async () => {
+  mount(screen)
+  const title = 'Get back to Elena about gift cards'
+  await service.next('PATCH /action-items/:id', { status: 422, body: { detail: 'Not now.' } })
+  await userEvent.click(box(title))
+  await expect.element(page.getByText('Not now.')).toBeVisible()
+  await expect.element(box(title)).not.toBeChecked()
+
+  const boxes = () => [...document.querySelectorAll('.checkbox')].map((each) => each.ariaLabel)
+  const before = boxes()
+  await service.next('DELETE /action-items/:id', { hold: true, status: 403, body: { detail: 'Not yours.' } })
+  await userEvent.hover(row(title))
+  await userEvent.click(page.getByRole('button', { name: `Manage ${title}` }))
+  await userEvent.click(page.getByRole('button', { name: 'Remove', exact: true }))
+  await expect.poll(boxes).not.toContain(`Complete ${title}`)
+  await service.release()
+  await expect.element(page.getByText('Not yours.')).toBeVisible()
+  await expect.poll(boxes).toEqual(before)
+})
+
+test('knows a saved text again whose answer was lost, and replaces what somebody else wrote meanwhile', async () => {
+  mount(screen)
+  await service.next('PATCH /action-items/:id', { drop: 'answer' })
+  await userEvent.fill(titleField('Try the morning list with two shops'), 'Try it with three shops')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(titleField('Try it with three shops')).toBeVisible()
+  await expect.poll(storedTitles).toContain('Try it with three shops')
+  expect(document.querySelector('.save-state.failed')).toBeNull()
+
+  const { id } = (await stored()).find(({ content }) => content === 'Try it with three shops') as ActionItem
+  await api(`/action-items/${id}`, 'PATCH', { content: 'Try it with four shops' })
+  await userEvent.fill(titleField('Try it with three shops'), 'Try it with five shops')
+  await userEvent.keyboard('{Enter}')
+  await userEvent.click(page.getByRole('button', { name: 'Retry save' }))
+  await expect.poll(storedTitles).toContain('Try it with five shops')
+})
+
+const newTitle = page.getByRole('textbox', { name: 'Action title', exact: true })
+
+test('makes an action when its form is left, and loses none when the whole screen is', async () => {
+  const { unmount, render } = mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await expect.element(newTitle).toHaveFocus()
+  await userEvent.keyboard('Order stamps')
+  await userEvent.click(page.getByText('Yesterday').first())
+  await expect.element(titleField('Order stamps')).toBeVisible()
+
+  await service.next('POST /action-items', { status: 503 })
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await expect.element(newTitle).toHaveFocus()
+  await userEvent.keyboard('Order envelopes')
+  render(<Toaster />)
+  await userEvent.click(page.getByRole('button', { name: 'Retry' }))
+  await expect.poll(storedTitles).toContain('Order envelopes')
+  const sent = (await service.requests()).filter(
+    ({ method, path }) => method === 'POST' && path.endsWith('/action-items'),
+  )
+  const ids = sent.map(({ body }) => (body as ActionItem).id)
+  expect(ids).toEqual([ids[0], ids[1], ids[1]])
+  unmount()
+})
+
+test('saves what was corrected after a first try that had arrived after all', async () => {
+  mount(screen)
+  await service.next('POST /action-items', { drop: 'answer' })
+  await service.next('GET /action-items', { status: 503 })
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await expect.element(newTitle).toHaveFocus()
+  await userEvent.keyboard('Ask for a prof{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  await userEvent.fill(newTitle, 'Ask for a proof')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(titleField('Ask for a proof')).toBeVisible()
+  expect(await storedTitles()).toContain('Ask for a proof')
+  expect(await storedTitles()).not.toContain('Ask for a prof')
+})
+
+test('keeps the details that a phone could not save, and offers them again', async () => {
+  await page.viewport(390, 844)
+  mount(screen)
+  const details = page.getByRole('textbox', { name: 'Details' })
+  await service.next('PATCH /action-items/:id', { status: 503 })
+  await userEvent.click(page.getByRole('button', { name: 'Edit action details' }).first())
+  await userEvent.fill(details, 'A long story')
+  await userEvent.click(page.getByRole('button', { name: 'Save', exact: true }))
+  await expect.element(page.getByRole('button', { name: 'Retry save' })).toBeVisible()
+
+  await userEvent.click(page.getByRole('button', { name: 'Edit action details' }).first())
+  await expect.element(details).toHaveValue('A long story')
+  await userEvent.click(page.getByRole('button', { name: 'Save', exact: true }))
+  await expect
+    .poll(async () => (await stored()).map(({ description }) => description))
+    .toContain('A long story')
+})
