@@ -6,12 +6,12 @@ type Names = Pick<Meeting, 'utterances' | 'participants' | 'added_attendees' | '
 
 const unknownSpeaker = 'Unknown speaker'
 
-/** What each token puts back, of the meeting it was given for. */
-const undoable = new Map<string, { meeting: string; before: Names }>()
+/** What each token's edit found and left, in the meeting it was given for. */
+const undoable = new Map<string, { meeting: string; before: Names; after: Names }>()
 
 /** Renames or removes an attendee, or gives one segment another speaker; returns the token that undoes it. */
 export function editSpeakers(meeting: Meeting, edit: Record<string, unknown>) {
-  const { utterances, participants, added_attendees, anonymous_speakers } = structuredClone(meeting)
+  const before = namesOf(meeting)
   const names = Array.isArray(edit.names) ? edit.names : []
 
   if (typeof edit.index === 'number') {
@@ -27,20 +27,36 @@ export function editSpeakers(meeting: Meeting, edit: Record<string, unknown>) {
     meeting.added_attendees = changeAll(meeting.added_attendees)
     for (const segment of meeting.utterances ?? [])
       segment.speaker = change(segment.speaker) ?? unknownSpeaker
-    meeting.anonymous_speakers = [...new Set([...(anonymous_speakers ?? []), unknownSpeaker])]
+    meeting.anonymous_speakers = [...new Set([...(before.anonymous_speakers ?? []), unknownSpeaker])]
   }
 
   const token = randomUUID()
-  undoable.set(token, {
-    meeting: meeting.id,
-    before: { utterances, participants, added_attendees, anonymous_speakers },
-  })
+  undoable.set(token, { meeting: meeting.id, before, after: namesOf(meeting) })
   return token
 }
 
 export function undoSpeakerEdit(meeting: Meeting, token: unknown) {
   const edit = undoable.get(String(token))
   if (edit?.meeting !== meeting.id) refuse(409, 'This can no longer be undone.')
-  Object.assign(meeting, edit.before)
+  const { before, after } = edit
+  // What has been corrected since stays.
+  for (const [index, segment] of (meeting.utterances ?? []).entries()) {
+    const speaker = before.utterances?.[index]?.speaker
+    if (speaker !== undefined && segment.speaker === after.utterances?.[index]?.speaker)
+      segment.speaker = speaker
+  }
+  for (const list of ['participants', 'added_attendees', 'anonymous_speakers'] as const)
+    meeting[list] = withoutEdit(meeting[list], before[list], after[list])
   undoable.delete(String(token))
+}
+
+function namesOf({ utterances, participants, added_attendees, anonymous_speakers }: Meeting): Names {
+  return structuredClone({ utterances, participants, added_attendees, anonymous_speakers })
+}
+
+function withoutEdit(now: string[] | undefined, before: string[] | undefined, after: string[] = []) {
+  if (!now || now.join('\n') === after.join('\n')) return before
+  const came = after.filter((name) => !before?.includes(name))
+  const left = (before ?? []).filter((name) => !after.includes(name))
+  return [...now.filter((name) => !came.includes(name)), ...left]
 }
