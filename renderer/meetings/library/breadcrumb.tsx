@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import { useApp } from '#renderer/app/app.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
+import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -13,8 +14,10 @@ import { closeMeeting } from './open-meeting.ts'
 /** Where one is, and the way back. */
 export function Breadcrumb() {
   const { meetingTarget, calendarEvent } = useApp((place) => place)
+  // The service doesn't know it before it has left this computer, and would be taken at its word afterwards.
+  const local = useLiveRecording()?.pending.find(({ id }) => id === meetingTarget?.id)
   const { data: meeting } = useLibraryResource(
-    meetingTarget?.id && !calendarEvent ? library.meeting(meetingTarget.id) : null,
+    meetingTarget?.id && !calendarEvent && !local ? library.meeting(meetingTarget.id) : null,
   )
   const isPhone = usePhoneLayout()
   if (isPhone) return <BackToMeetings />
@@ -25,7 +28,9 @@ export function Breadcrumb() {
           {t('Meetings')}
         </button>
         <ChevronRight aria-hidden />
-        <span aria-current="page">{calendarEvent?.title ?? meeting?.title ?? t('Meeting')}</span>
+        <span aria-current="page">
+          {calendarEvent?.title ?? local?.title ?? meeting?.title ?? t('Meeting')}
+        </span>
       </nav>
       {meeting && !meeting.local && <MeetingOptions meeting={meeting} />}
     </>
