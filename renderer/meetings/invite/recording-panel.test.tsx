@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+const { service } = await signInPage({ account: 'lively' })
+const { RecordingPanel } = await import('./recording-panel.tsx')
+
+test('a stuck recording says why, tries again, and has the meeting read anew once it got on', async () => {
+  const id = crypto.randomUUID()
+  const failed = { id, status: 'failed', error: 'The recording has no sound.' }
+  await service.next(`GET /recordings/${id}`, { body: failed }, 2)
+  await service.next(`POST /recordings/${id}/retry`, { status: 503 })
+  const onChange = vi.fn()
+  mount(<RecordingPanel meeting={{ id, title: 'Launch plan' }} hidesStatus={false} onChange={onChange} />)
+  const panel = page.getByRole('region', { name: 'Meeting recordings' })
+  const text = () => panel.element().textContent
+  await expect.poll(text).toContain('Recording failed — The recording has no sound.')
+  const retry = panel.getByRole('button', { name: 'Retry recording processing' })
+  await userEvent.click(retry)
+  await expect.poll(text).toContain('The service is not available right now.')
+  expect(onChange).not.toHaveBeenCalled()
+
+  await service.next(`POST /recordings/${id}/retry`, { body: {} })
+  await service.next(`GET /recordings/${id}`, { body: { id, status: 'queued' } })
+  await userEvent.click(retry)
+  await expect.poll(text).toBe('Waiting to process')
+  expect(onChange).toHaveBeenCalledOnce()
+})
