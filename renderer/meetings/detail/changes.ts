@@ -6,6 +6,7 @@ import { ApiRequestError } from '#renderer/data/client.ts'
 import { library } from '#renderer/data/library.ts'
 import { updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 import { patchTranscript } from '../rules/meeting-facts.ts'
 import { showUndoToast } from '../undo-toast.ts'
 import { mergeText } from './merge-text.ts'
@@ -37,7 +38,9 @@ export function createMeetingChanges(app: App) {
     return write
   }
 
-  const patch = (id: string, body: object) => api<Answer>(requestPath('meetings', id), 'PATCH', body)
+  // Whatever is changed next waits for this, the meeting's removal as well.
+  const patch = (id: string, body: object) =>
+    api<Answer>(requestPath('meetings', id), 'PATCH', body, { timeoutMs: timeLimits.setting })
   const read = (id: string) => api<Meeting>(requestPath('meetings', id))
 
   /** Shows what the service now has, wherever the meeting and its actions are listed. */
@@ -87,6 +90,30 @@ export function createMeetingChanges(app: App) {
     kept.set(key, { typed: text, stored })
     accept(answer)
     return stored
+  }
+
+  async function saveSegment({ id, utterances }: Meeting, index: number, text: string, replaced: string) {
+    const key = `${id}:${index}`
+    const known = kept.get(key)
+    const expected = known && isSame(known.typed, replaced) ? known.stored : replaced
+    const send = (before: string) => patch(id, { utterance: { index, text, expected_text: before } })
+    try {
+      await send(expected)
+    } catch (error) {
+      const newest = await read(id).catch(() => undefined)
+      const segment = newest?.utterances?.[index]
+      // Of a transcript that was written anew it may be another one.
+      if (!segment || segment.start !== utterances?.[index]?.start) throw error
+      const stored = segment.text
+      if (!isSame(stored, text)) {
+        // Another try replaces what stands there now.
+        kept.set(key, { typed: replaced, stored })
+        const wasOnlyTidied = isSame(stored, expected) && stored !== expected
+        if (!wasOnlyTidied) throw error
+        await send(stored)
+      }
+    }
+    kept.delete(key)
   }
 
   /** Shows a change of the transcript at once, and takes it back when it fails. */
@@ -139,14 +166,7 @@ export function createMeetingChanges(app: App) {
     saveTranscript: (meeting: Meeting, text: string, replaced: string) =>
       optimistically(meeting, { text, replaced }, () => saveText(meeting.id, 'transcript', text, replaced)),
     saveSegment: (meeting: Meeting, index: number, text: string, replaced: string) =>
-      optimistically(meeting, { index, text, replaced }, async () => {
-        try {
-          await patch(meeting.id, { utterance: { index, text, expected_text: replaced } })
-        } catch (error) {
-          const newest = await read(meeting.id).catch(() => undefined)
-          if (!isSame(newest?.utterances?.[index]?.text, text)) throw error
-        }
-      }),
+      optimistically(meeting, { index, text, replaced }, () => saveSegment(meeting, index, text, replaced)),
     editSpeakers: (meeting: Meeting, edit: SpeakerEdit) => editSpeakers(meeting.id, edit),
     /** Has the service write notes and actions once more. */
     process: async ({ id }: Meeting) =>
