@@ -1,12 +1,30 @@
 import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
+import { ApiRequestError } from '#renderer/data/client.ts'
 import { library } from '#renderer/data/library.ts'
 import { peekLibrary, removeLibraryItem } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 
 /** Removes meetings: gone at once, and back in their place when the service refuses. */
 export function createMeetingRemoval({ account, desktop, get, set }: App) {
+  const { api } = account
+
+  async function removeAtService(id: string) {
+    const path = requestPath('meetings', id)
+    try {
+      await api(path, 'DELETE', undefined, { timeoutMs: timeLimits.setting })
+    } catch (error) {
+      // A request without an answer may have arrived.
+      const isGone = await api(path).then(
+        () => false,
+        (reason) => reason instanceof ApiRequestError && reason.status === 404,
+      )
+      if (!isGone) throw error
+    }
+  }
+
   /** `settled` resolves once what was typed in the meeting has been saved. */
   return async function removeMeeting(meeting: Meeting, settled: (id: string) => Promise<void>) {
     const { id } = meeting
@@ -21,7 +39,7 @@ export function createMeetingRemoval({ account, desktop, get, set }: App) {
       // The editors have gone with the meeting, and have handed over what they still held.
       await Promise.resolve()
       await settled(id)
-      if (!meeting.local) await account.api(requestPath('meetings', id), 'DELETE')
+      if (!meeting.local) await removeAtService(id)
       else if (desktop?.removeRecording) await desktop.removeRecording(id)
       else throw new Error(t('Restart the app to remove this local recording.'))
       for (const removal of removals) removal.commit()
