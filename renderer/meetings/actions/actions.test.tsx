@@ -121,6 +121,28 @@ test('makes an action when its form is left, and loses none when the whole scree
   unmount()
 })
 
+test('finds in the form what stood there when the page went away, and makes it once', async () => {
+  const first = mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await expect.element(newTitle).toHaveFocus()
+  await userEvent.keyboard('Order ink')
+  dispatchEvent(new Event('pagehide'))
+  const left = { ...localStorage }
+  await userEvent.keyboard('{Escape}')
+  first.unmount()
+  Object.assign(localStorage, left)
+
+  const second = mount(screen)
+  await expect.element(newTitle).toHaveValue('Order ink')
+  await expect.element(newTitle).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(titleField('Order ink')).toBeVisible()
+  second.unmount()
+  mount(screen)
+  await expect.element(titleField('Order ink')).toBeVisible()
+  await expect.element(newTitle).not.toBeInTheDocument()
+})
+
 test('saves what was corrected after a first try that had arrived after all', async () => {
   mount(screen)
   await service.next('POST /action-items', { drop: 'answer' })

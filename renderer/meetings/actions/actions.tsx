@@ -19,13 +19,15 @@ import { type ActionFilters, allActions, chooseActions, emptyText, groupActions 
 import { ActionRow } from './action-row.tsx'
 import { ActionToolbar } from './action-toolbar.tsx'
 import { NewActionItem } from './new-action-item.tsx'
+import { unmadeAction } from './unmade-action.ts'
 import './actions.css'
 
 /** All that is to be done. */
 export function Actions({ references, group }: LibraryScreenProps) {
   useLocale()
   const [filters, setFilters] = useState(allActions)
-  const [isFormOpen, setFormOpen] = useState(false)
+  // The page may have gone away while somebody wrote in it.
+  const [isFormOpen, setFormOpen] = useState(() => !group && unmadeAction().read() !== undefined)
   const isPhone = usePhoneLayout()
   const target = useApp(({ meetingTarget }) => meetingTarget)
   const [followed, setFollowed] = useState(target)

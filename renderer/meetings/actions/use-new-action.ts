@@ -1,19 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import type { Person } from '#common/records/person.ts'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { meetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
+import { type Fields, unmadeAction } from './unmade-action.ts'
 
 export type NewActionDraft = ReturnType<typeof useNewAction>
-
-type Fields = {
-  content: string
-  description: string
-  due_date: string
-  /** Undefined until somebody, or nobody, is chosen. */
-  person?: Person | null
-}
 
 type Options = {
   /** Whoever writes it down does it, unless they say otherwise. */
@@ -26,10 +18,14 @@ const mostDetails = 4000
 
 /** What stands in the form of a new action, until that is made or given up. */
 export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
-  const { actions } = meetings()
+  const { actions, app } = meetings()
+  const [{ signal }] = useState(app.account)
   const { people } = useDirectory()
-  const [id] = useState(() => crypto.randomUUID())
-  const [fields, setFields] = useState<Fields>({ content: '', description: '', due_date: '' })
+  const [onDevice] = useState(unmadeAction)
+  const [{ id, ...first }] = useState(
+    () => onDevice.read() ?? { id: crypto.randomUUID(), content: '', description: '', due_date: '' },
+  )
+  const [fields, setFields] = useState<Fields>(first)
   const operation = useOperation(t('Something went wrong. Please try again.'))
   /** Leaving a form that is being made, was made or was given up has no meaning. */
   const phase = useRef<'open' | 'making' | 'done'>('open')
@@ -68,16 +64,27 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
       return actions.offerRetry(latest.current, error)
     }
     phase.current = 'done'
+    onDevice.forget()
     onCreated()
   }
 
+  const keep = useEffectEvent(() => {
+    if (phase.current !== 'done') onDevice.keep({ id, ...fields })
+  })
   const leave = useEffectEvent(() => {
     isGone.current = true
+    // Its user has signed out, and finds it when they come back.
+    if (signal.aborted) return keep()
+    onDevice.forget()
     if (phase.current === 'open' && latest.current.content) void actions.createLater(latest.current)
   })
   useEffect(() => {
     isGone.current = false
-    return () => leave()
+    addEventListener('pagehide', keep)
+    return () => {
+      removeEventListener('pagehide', keep)
+      leave()
+    }
   }, [])
 
   return {
