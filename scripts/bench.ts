@@ -1,6 +1,6 @@
-// npm run bench
+// npm run bench, or only some areas of it: npm run bench -- meetings
+import type { Figure } from './bench/compare.ts'
 import {
-  type Figure,
   measureChatScripts,
   measurePagingBack,
   measureReopening,
@@ -9,18 +9,48 @@ import {
   measureWarmStart,
 } from './bench/figures.ts'
 import { measureLiveSound } from './bench/live-sound.ts'
+import {
+  measureList,
+  measureListTasks,
+  measureSearch,
+  measureTranscript,
+  measureTranscriptTasks,
+} from './bench/meeting-figures.ts'
 import { openProgram, type Program } from './bench/open-program.ts'
 
+type Row = { name: string; aim: number; measure: (program: Program) => Promise<Figure> }
+
 /** Each figure stands beside its own yardstick, so that it means the same on every computer. */
-const rows: { name: string; aim: number; measure: (program: Program) => Promise<Figure> }[] = [
-  { name: 'From the passed gates to the first 50 messages', aim: 1.1, measure: measureWarmStart },
-  { name: 'Opening a conversation seen before', aim: 1.25, measure: measureReopening },
-  { name: 'Longest task while paging back through 2,000 messages', aim: 1.2, measure: measurePagingBack },
-  { name: 'A keystroke with 500 messages on screen', aim: 1.15, measure: measureTyping },
-  { name: 'JavaScript before the sign-in screen', aim: 0.95, measure: measureSignInScripts },
-  { name: 'JavaScript before a usable chat', aim: 1.35, measure: measureChatScripts },
-  { name: 'An hour of live sound of a meeting', aim: 1.5, measure: measureLiveSound },
-]
+const areas: Record<string, Row[]> = {
+  chat: [
+    { name: 'From the passed gates to the first 50 messages', aim: 1.1, measure: measureWarmStart },
+    { name: 'Opening a conversation seen before', aim: 1.25, measure: measureReopening },
+    { name: 'Longest task while paging back through 2,000 messages', aim: 1.2, measure: measurePagingBack },
+    { name: 'A keystroke with 500 messages on screen', aim: 1.15, measure: measureTyping },
+  ],
+  scripts: [
+    { name: 'JavaScript before the sign-in screen', aim: 0.95, measure: measureSignInScripts },
+    { name: 'JavaScript before a usable chat', aim: 1.35, measure: measureChatScripts },
+  ],
+  meetings: [
+    { name: 'From a click to a list of 2,000 meetings', aim: 0.5, measure: measureList },
+    { name: 'Longest task until all of them stand there', aim: 1, measure: measureListTasks },
+    { name: 'From a click to what was said in three hours', aim: 0.5, measure: measureTranscript },
+    { name: 'Longest task until all 3,000 passages stand there', aim: 1, measure: measureTranscriptTasks },
+    { name: 'A keystroke in a phone’s search of 2,000 meetings', aim: 1.5, measure: measureSearch },
+  ],
+  sound: [{ name: 'An hour of live sound of a meeting', aim: 1.5, measure: measureLiveSound }],
+}
+
+const chosen = process.argv.slice(2)
+const unknown = chosen.filter((area) => !Object.hasOwn(areas, area))
+if (unknown.length > 0) {
+  console.error(`There is no ${unknown.join(', ')} to measure, only ${Object.keys(areas).join(', ')}.`)
+  process.exit(1)
+}
+const rows = Object.entries(areas).flatMap(([area, rows]) =>
+  chosen.length === 0 || chosen.includes(area) ? rows : [],
+)
 
 // Figures inform; what can't be measured fails no command that runs this one.
 process.on('exit', () => {

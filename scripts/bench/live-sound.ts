@@ -5,7 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { systemClock } from '#main/clock.ts'
 import { createLiveAudio } from '#main/recording/live/live-audio.ts'
 import { createVoiceDetector, frameBytes } from '#main/recording/live/voice-detector.ts'
-import type { Figure } from './figures.ts'
+import type { Figure } from './compare.ts'
 
 const hour = 3_600 * 32_000
 /** A tenth of a second, as engines deliver it. */

@@ -8,9 +8,12 @@ import { findProgram } from '../find-program.ts'
 import { listen } from '../listen.ts'
 import { openSite } from '../open-site.ts'
 import { servePage } from '../serve-page.ts'
+import { sampleMeetings, samplePeople, sampleUtterances } from './sample-meetings.ts'
 import { sampleMessages } from './sample-messages.ts'
 
 const email = 'ada@example.com'
+/** She has held 2,000 meetings, and talked for three hours in the last one. */
+export const busyEmail = 'grace@example.com'
 /** How many messages there are with each bot, which is named after them. The first is selected at the start. */
 const conversations = [50, 60, 2_000, 500, 5]
 
@@ -24,6 +27,13 @@ export async function openProgram() {
   for (const [index, { id }] of account.bots.entries()) {
     account.messages.set(id, sampleMessages(conversations[index] ?? 0))
   }
+  const busy = service.world.accountOf(busyEmail)
+  const meetings = sampleMeetings(2_000)
+  if (meetings[0]) meetings[0].utterances = sampleUtterances(3_000)
+  busy.documents.set('/meeting-onboarding', { completed: true })
+  busy.documents.set('/meetings', meetings)
+  busy.documents.set('/people', samplePeople())
+  busy.bots = [makeBot({ id: crypto.randomUUID(), name: 'Assistant' })]
 
   const builtPage = fileURLToPath(new URL('../../out/renderer', import.meta.url))
   const server = createServer(servePage(builtPage, service.apiUrl))
@@ -34,14 +44,14 @@ export async function openProgram() {
   const [bare = '', signInLibraries = '', chatLibraries = ''] = sites.map(({ url }) => url)
   const browser = await chromium.launch({ executablePath: findProgram('chromium') })
 
-  async function signIn(page: Page) {
+  async function signIn(page: Page, as = email) {
     await page.goto(address)
-    await page.getByLabel('Email address').fill(email)
+    await page.getByLabel('Email address').fill(as)
     await page.keyboard.press('Enter')
     // The service has a code once the page asks for it.
     const code = page.getByLabel('Code')
     await code.waitFor()
-    await code.fill(service.codeFor(email) ?? '')
+    await code.fill(service.codeFor(as) ?? '')
     await page.getByRole('region', { name: 'Conversation transcript' }).waitFor()
   }
 
@@ -50,6 +60,7 @@ export async function openProgram() {
     address,
     pages: { bare, signInLibraries, chatLibraries },
     signIn,
+    meetings,
     async close() {
       await browser.close()
       for (const site of [server, ...sites]) site.close()

@@ -4,9 +4,13 @@ declare global {
   }
 }
 
+/** What has to be on the screen, and whether the longest task until then is asked for instead of the time. */
+export type Goal = { selector: string; count: number; longest: boolean }
+
 /** Runs in the measured page itself, before its own scripts, and measures the app and the bare page alike. */
 export function installStopwatch() {
-  const messages = () => document.querySelectorAll('article.message')
+  const message = 'article.message'
+  const messages = () => document.querySelectorAll(message)
 
   function until(isTrue: () => boolean) {
     return new Promise<void>((resolve) => {
@@ -31,12 +35,13 @@ export function installStopwatch() {
     })
   }
 
-  /** Until 50 messages, none of which was there before, are on the screen. */
-  async function timeOpening(open: () => void) {
-    const last = [...messages()].at(-1)
+  /** Until 50 messages, or so many of something else, are on the screen, none of which was there before. */
+  async function timeOpening(open: () => unknown, { selector = message, count = 50 } = {}) {
+    const shown = () => document.querySelectorAll(selector)
+    const last = [...shown()].at(-1)
     const start = performance.now()
     open()
-    await until(() => messages().length >= 50 && !last?.isConnected)
+    await until(() => shown().length >= count && !last?.isConnected)
     return (await painted()) - start
   }
 
@@ -57,6 +62,12 @@ export function installStopwatch() {
     return longest
   }
 
+  /** How long it takes until so much is on the screen, or how long the page answers nobody until then. */
+  function measureOpening(open: () => unknown, { selector, count, longest }: Goal) {
+    const opening = () => timeOpening(open, { selector, count })
+    return longest ? longestTask(opening) : opening()
+  }
+
   /** Scrolls up until the transcript holds so many messages. */
   async function pageBack(count: number) {
     while (messages().length < count) {
@@ -68,8 +79,10 @@ export function installStopwatch() {
 
   const stopwatch = {
     firstPaint: until(() => messages().length >= 50).then(painted),
+    until,
     painted,
     timeOpening,
+    measureOpening,
     longestTask,
     pageBack,
   }
