@@ -27,11 +27,19 @@ export function isPhoneLayout() {
   return !desktop && phoneWidth.matches
 }
 
+const layoutListeners = new Set<() => void>()
+if (!desktop)
+  phoneWidth.addEventListener('change', () => {
+    for (const listener of [...layoutListeners]) listener()
+  })
+
 /** Tells of every change between phone layout and wide layout; the desktop app has none. */
 export function subscribePhoneLayout(listener: () => void) {
-  if (desktop) return () => {}
-  phoneWidth.addEventListener('change', listener)
-  return () => phoneWidth.removeEventListener('change', listener)
+  // Each row of a long list listens, and the browser's own listeners take their time.
+  layoutListeners.add(listener)
+  return () => {
+    layoutListeners.delete(listener)
+  }
 }
 
 export function usePhoneLayout() {

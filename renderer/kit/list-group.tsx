@@ -1,13 +1,23 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import './list-group.css'
 
+type ListGroupProps = {
+  label: string
+  /** None of its rows is shown. */
+  hidden?: boolean
+  children: ReactNode
+}
+
 /** The rows of a day, a week or a month. */
-export function ListGroup({ label, children }: { label: string; children: ReactNode }) {
+export function ListGroup({ label, hidden, children }: ListGroupProps) {
+  // What moves the rows has to watch each of them, so it begins where somebody is about to change something.
+  const [isUsed, setUsed] = useState(false)
+  const use = () => setUsed(true)
   return (
-    <section className="list-group">
+    <section className="list-group" hidden={hidden} onPointerDownCapture={use} onFocusCapture={use}>
       <h2 className="group-heading">{label}</h2>
-      <MobileAnimatedList as="ul" allSizes>
+      <MobileAnimatedList as="ul" allSizes enabled={isUsed}>
         {children}
       </MobileAnimatedList>
     </section>

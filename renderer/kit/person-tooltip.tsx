@@ -4,6 +4,7 @@ import {
   type ReactElement,
   type SyntheticEvent,
   useEffect,
+  useEffectEvent,
   useId,
   useLayoutEffect,
   useRef,
@@ -26,47 +27,24 @@ type PersonTooltipProps = {
   children: ReactElement<HTMLAttributes<HTMLElement>>
 }
 
-/** Says who or what one control stands for. The control keeps its handlers; its own `title` gives way. */
-export function PersonTooltip({
-  name,
-  email,
-  isSelf = false,
-  showOnClick = false,
-  children,
-}: PersonTooltipProps) {
-  useLocale()
+/**
+ * Says who or what one control stands for. The control keeps its handlers; its own `title` gives way. Long lists have one
+ * in each row, so all that a tooltip needs begins when it shows.
+ */
+export function PersonTooltip({ showOnClick = false, children, ...person }: PersonTooltipProps) {
   const id = useId()
-  const tooltip = useRef<HTMLDivElement>(null)
   const [anchor, setAnchor] = useState<HTMLElement>()
-  const isShown = anchor !== undefined
   const hide = () => setAnchor(undefined)
   const show = ({ currentTarget }: SyntheticEvent<HTMLElement>) =>
     // Its own menu tells more.
     setAnchor(currentTarget.getAttribute('aria-expanded') === 'true' ? undefined : currentTarget)
-
-  useLayoutEffect(() => {
-    if (!anchor || !tooltip.current) return
-    const side = anchor.getBoundingClientRect().top < 80 ? 'below' : 'above'
-    placeBeside(tooltip.current, anchor, { side, align: 'center', distance: 8, margin: 8 })
-  })
-
-  useEffect(() => {
-    if (!isShown) return
-    const listening = new AbortController()
-    const options = { capture: true, signal: listening.signal }
-    const end = () => setAnchor(undefined)
-    window.addEventListener('scroll', end, options)
-    window.addEventListener('resize', end, options)
-    window.addEventListener('keydown', ({ key }) => key === 'Escape' && end(), options)
-    return () => listening.abort()
-  }, [isShown])
 
   const own = children.props
   const control = cloneElement(children, {
     title: undefined,
     // An icon button has no other name than its title.
     'aria-label': own['aria-label'] ?? (children.type === IconButton ? own.title : undefined),
-    'aria-describedby': isShown ? id : own['aria-describedby'],
+    'aria-describedby': anchor ? id : own['aria-describedby'],
     onPointerEnter(event) {
       own.onPointerEnter?.(event)
       // A finger doesn't hover.
@@ -96,20 +74,48 @@ export function PersonTooltip({
     },
   })
 
-  const [trimmedName, trimmedEmail] = [name?.trim(), email?.trim()]
-  const label = trimmedName || trimmedEmail || t('Unassigned')
-  const isSame = trimmedName?.toLocaleLowerCase(getLocale()) === trimmedEmail?.toLocaleLowerCase(getLocale())
   return (
     <>
       {control}
-      {anchor &&
-        createPortal(
-          <div ref={tooltip} id={id} role="tooltip" className="person-tooltip">
-            <span>{isSelf ? t('{{v0}} (Me)', { v0: label }) : label}</span>
-            {trimmedName && trimmedEmail && !isSame && <small>{trimmedEmail}</small>}
-          </div>,
-          document.body,
-        )}
+      {anchor && <Tooltip id={id} anchor={anchor} onEnd={hide} {...person} />}
     </>
+  )
+}
+
+type TooltipProps = Pick<PersonTooltipProps, 'name' | 'email' | 'isSelf'> & {
+  id: string
+  anchor: HTMLElement
+  onEnd: () => void
+}
+
+function Tooltip({ id, anchor, onEnd, name, email, isSelf = false }: TooltipProps) {
+  useLocale()
+  const tooltip = useRef<HTMLDivElement>(null)
+  const end = useEffectEvent(onEnd)
+
+  useLayoutEffect(() => {
+    if (!tooltip.current) return
+    const side = anchor.getBoundingClientRect().top < 80 ? 'below' : 'above'
+    placeBeside(tooltip.current, anchor, { side, align: 'center', distance: 8, margin: 8 })
+  })
+
+  useEffect(() => {
+    const listening = new AbortController()
+    const options = { capture: true, signal: listening.signal }
+    window.addEventListener('scroll', () => end(), options)
+    window.addEventListener('resize', () => end(), options)
+    window.addEventListener('keydown', ({ key }) => key === 'Escape' && end(), options)
+    return () => listening.abort()
+  }, [])
+
+  const [trimmedName, trimmedEmail] = [name?.trim(), email?.trim()]
+  const label = trimmedName || trimmedEmail || t('Unassigned')
+  const isSame = trimmedName?.toLocaleLowerCase(getLocale()) === trimmedEmail?.toLocaleLowerCase(getLocale())
+  return createPortal(
+    <div ref={tooltip} id={id} role="tooltip" className="person-tooltip">
+      <span>{isSelf ? t('{{v0}} (Me)', { v0: label }) : label}</span>
+      {trimmedName && trimmedEmail && !isSame && <small>{trimmedEmail}</small>}
+    </div>,
+    document.body,
   )
 }

@@ -54,6 +54,9 @@ export function SwipeReference({
   const row = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<{ x: number; y: number }>()
   const [deleting, setDeleting] = useState(false)
+  /** The pictures behind the row are drawn when it is first touched: a long list would draw thousands. */
+  const [isUsed, setUsed] = useState(false)
+  const use = () => setUsed(true)
   const isBotRow = leadingAction !== undefined
   const swipe = useSwipeRow({
     row,
@@ -163,6 +166,8 @@ export function SwipeReference({
         '--swipe-left-inset': `${swipe.leftInset}px`,
       }}
       {...swipe.handlers}
+      onPointerDownCapture={use}
+      onFocusCapture={use}
       onContextMenu={onContextMenu}
       onKeyDown={onKeyDown}
       onBlur={onBlur}
@@ -174,7 +179,7 @@ export function SwipeReference({
         actionButton(leadingAction, 'right', 'swipe-read-button')
       ) : (
         <span className="swipe-reference-label" aria-hidden>
-          <Hash size={22} />
+          {isUsed && <Hash size={22} />}
           {referenced ? t('Unreference') : t('Reference')}
         </span>
       )}
@@ -190,7 +195,7 @@ export function SwipeReference({
           onFocus={() => swipe.open('left')}
           onClick={remove}
         >
-          <Trash2 size={22} aria-hidden />
+          {isUsed && <Trash2 size={22} aria-hidden />}
         </button>
       )}
       {menu && (

@@ -28,7 +28,6 @@ export async function compare(program: Subject, yardstick: Subject, rounds = 12)
       if (round > 0) times[name].push(time)
     }
   }
-  if (process.env.RAW) for (const [n, v] of Object.entries(times)) console.error(n, v.map((x) => x.toFixed(0)).join(' ')) // RAW
   return { program: lowerQuartile(times.program), yardstick: lowerQuartile(times.yardstick), unit: 'ms' }
 }
 

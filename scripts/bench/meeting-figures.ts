@@ -86,7 +86,10 @@ export async function measureSearch(program: Program) {
     const untilShown = (count: number) =>
       page.evaluate(async (count) => {
         const { until, painted } = window.stopwatch
-        await until(() => document.querySelectorAll('.meeting-row').length === count)
+        // The program keeps the rows that weren't found out of sight, the bare page has none of them.
+        const shown = () =>
+          [...document.querySelectorAll('.meeting-row')].filter((row) => !row.closest('[hidden]')).length
+        await until(() => shown() === count)
         await painted()
       }, count)
     return {

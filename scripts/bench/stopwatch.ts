@@ -20,7 +20,7 @@ export function installStopwatch() {
         observer.disconnect()
         resolve()
       })
-      observer.observe(document, { childList: true, subtree: true })
+      observer.observe(document, { childList: true, subtree: true, attributeFilter: ['hidden'] })
     })
   }
 

@@ -1,4 +1,5 @@
 import type { createCachedRecords } from '../cached-records.ts'
+import { keepUnchanged } from './keep-unchanged.ts'
 import { removeListItem, restoreListItem } from './list-items.ts'
 
 export const cachedLibraries = 100
@@ -21,6 +22,8 @@ type Entry = {
   /** Raised by everything that makes an answer still on its way too old to be shown. */
   version: number
   flight?: Promise<void>
+  /** This page has kept the value on the device. */
+  isStored: boolean
 }
 
 type View = {
@@ -45,7 +48,7 @@ export function createLibraryCache({ records }: Options) {
   function entryOf(key: string) {
     const known = entries.get(key)
     if (known) return known
-    const entry: Entry = { snapshot: notLoaded, views: new Set(), version: 0 }
+    const entry: Entry = { snapshot: notLoaded, views: new Set(), version: 0, isStored: false }
     entries.set(key, entry)
     for (const [oldKey, { views, flight }] of entries) {
       if (entries.size <= cachedLibraries) break
@@ -61,9 +64,12 @@ export function createLibraryCache({ records }: Options) {
 
   /** Shows a value and keeps it for the next start. */
   function accept(key: string, entry: Entry, value: unknown) {
-    const data = withoutPendingRemovals(key, value)
-    publish(entry, { data, error: '', loading: false })
-    void records.put(key, { data })
+    const { data: known, error, loading } = entry.snapshot
+    const data = keepUnchanged(known, withoutPendingRemovals(key, value))
+    // Most refreshes bring nothing new: then nobody draws or stores anything.
+    if (data !== known || error || loading) publish(entry, { data, error: '', loading: false })
+    if (data !== known || !entry.isStored) void records.put(key, { data })
+    entry.isStored = true
   }
 
   function withoutPendingRemovals(key: string, data: unknown) {

@@ -68,6 +68,12 @@ export function openDraft(key: string, value: string) {
   return entry
 }
 
+/** Whether something was typed under this key that the record doesn't have yet. */
+export function hasUnsavedDraft(key: string) {
+  const state = drafts.get(key)?.state
+  return state ? !isClean(state) || state.saving || state.error !== '' : draftOnDevice(key) !== undefined
+}
+
 function dropIdleDrafts() {
   for (const [key, { state, listeners, wasShown, flight }] of drafts) {
     if (drafts.size <= entriesKept) return

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { CursorToolbar } from './cursor-toolbar.tsx'
 import { EditingArea } from './editing-area.tsx'
-import type { SaveDraft } from './inline-drafts.ts'
+import { hasUnsavedDraft, type SaveDraft } from './inline-drafts.ts'
 import { MarkdownToolbar } from './markdown-toolbar.tsx'
 import { keepsEverything } from './notes-markdown.ts'
 import { QuietText, type StartWriting } from './quiet-text.tsx'
@@ -33,7 +33,27 @@ type MeetingEditorProps = {
 /** Notes, a transcript or any longer text of a record, edited where it stands and saved by itself. */
 export function MeetingEditor(props: MeetingEditorProps) {
   // One editor for each draft: a text must never move into the next record's.
-  return <DraftEditor key={props.draftKey} {...props} />
+  const Editor = props.plainText ? SleepingEditor : DraftEditor
+  return <Editor key={props.draftKey} {...props} />
+}
+
+/** A long transcript has thousands of these: each gets a draft and an editor when somebody wants to write in it. */
+function SleepingEditor(props: MeetingEditorProps) {
+  const { draftKey, value, label, placeholder = t('Click to add notes…'), compact } = props
+  const [start, setStart] = useState<StartWriting>()
+  const [isAwake] = useState(() => hasUnsavedDraft(draftKey))
+  if (start || isAwake) return <DraftEditor {...props} start={start} />
+  return (
+    <div className={compact ? 'meeting-editor plain compact' : 'meeting-editor plain'}>
+      <QuietText
+        text={value}
+        label={label}
+        placeholder={placeholder}
+        // At once: a phone shows its keyboard only for a focus that comes with the touch.
+        onStart={(begin) => flushSync(() => setStart(() => begin))}
+      />
+    </div>
+  )
 }
 
 function DraftEditor({
@@ -48,7 +68,8 @@ function DraftEditor({
   onChange,
   plainText = false,
   dismissOnOutsideTap = false,
-}: MeetingEditorProps) {
+  start: firstStart,
+}: MeetingEditorProps & { start?: StartWriting }) {
   useLocale()
   const root = useRef<HTMLDivElement>(null)
   const toolbarRef = useRef<HTMLDivElement>(null)
@@ -70,8 +91,7 @@ function DraftEditor({
   const [source, setSource] = useState(() => judge(draft.text))
   if (!isFocused && draft.text !== source.text) setSource(judge(draft.text))
 
-  // A long transcript has hundreds of these: each becomes an editor when somebody wants to write in it.
-  const [start, setStart] = useState<StartWriting>()
+  const [start, setStart] = useState(() => firstStart)
   const isQuiet = source.isPlain && !start
 
   const isInside = (target: EventTarget | null) =>

@@ -8,12 +8,13 @@ import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import { meetings } from '../meetings.ts'
-import { AttendeeNameInput } from '../people/attendee-name-input.tsx'
 import { matchMeetingPerson } from '../rules/people-matching.ts'
 import { draftKey } from './draft-key.ts'
+import { SpeakerName } from './speaker-name.tsx'
 import type { Segment } from './transcript-blocks.ts'
 
-type BlockProps = {
+export type BlockProps = {
+  /** Its id and title. */
   meeting: Meeting
   segments: readonly Segment[]
   directory: readonly Person[]
@@ -39,7 +40,7 @@ export const TranscriptBlock = memo(function TranscriptBlock(props: BlockProps) 
         </span>
       </PersonTooltip>
       <header>
-        <AttendeeNameInput
+        <SpeakerName
           value={speaker}
           draftKey={draftKey(meeting, `utterance:${first}:speaker`)}
           person={person}

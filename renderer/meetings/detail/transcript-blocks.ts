@@ -3,12 +3,33 @@ import type { Utterance } from '#common/records/meeting.ts'
 /** A passage and its place in the meeting. */
 export type Segment = Utterance & { index: number }
 
+/** What was made of a passage before, and the block that it began: who has drawn them needn't do so again. */
+const segments = new WeakMap<Utterance, Segment>()
+const blocksBySegment = new WeakMap<Segment, readonly Segment[]>()
+
+function segmentOf(utterance: Utterance, index: number) {
+  const known = segments.get(utterance)
+  if (known?.index === index) return known
+  const segment = { ...utterance, index }
+  segments.set(utterance, segment)
+  return segment
+}
+
+function knownBlock(block: readonly Segment[]) {
+  const [first] = block
+  const known = first && blocksBySegment.get(first)
+  if (known?.length === block.length && known.every((segment, place) => segment === block[place]))
+    return known
+  if (first) blocksBySegment.set(first, block)
+  return block
+}
+
 /** The passages that hold the text, and those of one speaker that follow each other as one block. */
 export function findPassages(utterances: readonly Utterance[], query: string) {
   const wanted = query.toLowerCase()
   const kept = utterances
-    .map((utterance, index) => ({ ...utterance, index }))
-    .filter(({ speaker, text }) => `${speaker} ${text}`.toLowerCase().includes(wanted))
+    .map(segmentOf)
+    .filter(({ speaker, text }) => !wanted || `${speaker} ${text}`.toLowerCase().includes(wanted))
   const blocks: Segment[][] = []
   for (const segment of kept) {
     const block = blocks.at(-1)
@@ -16,5 +37,5 @@ export function findPassages(utterances: readonly Utterance[], query: string) {
     if (block && last?.index === segment.index - 1 && last.speaker === segment.speaker) block.push(segment)
     else blocks.push([segment])
   }
-  return { count: kept.length, blocks }
+  return { count: kept.length, blocks: blocks.map(knownBlock) }
 }

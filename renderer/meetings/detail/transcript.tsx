@@ -1,15 +1,16 @@
-import { useDeferredValue, useMemo } from 'react'
+import { memo, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { SearchBox } from '#renderer/kit/search-box.tsx'
+import { usePortions } from '#renderer/kit/use-portions.ts'
 import { meetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
 import { MeetingPlayback, type TranscriptPlayback } from '../playback/meeting-playback.tsx'
 import { draftKey } from './draft-key.ts'
-import { TranscriptBlock } from './transcript-block.tsx'
-import { findPassages } from './transcript-blocks.ts'
+import { type BlockProps, TranscriptBlock } from './transcript-block.tsx'
+import { findPassages, type Segment } from './transcript-blocks.ts'
 
 type TranscriptProps = {
   meeting: Meeting
@@ -60,28 +61,44 @@ type PassagesProps = { meeting: Meeting; query: string; playback: TranscriptPlay
 
 function Passages({ meeting, query, playback }: PassagesProps) {
   const { people } = useDirectory()
-  const { utterances = [] } = meeting
+  const { id, title, utterances = noUtterances } = meeting
+  /** All that a block needs: whatever else changes in the meeting leaves the blocks as they are. */
+  const subject = useMemo<Meeting>(() => ({ id, title }), [id, title])
   const { count, blocks } = useMemo(() => findPassages(utterances, query), [utterances, query])
-  const first = useMemo(() => blocks.slice(0, firstBlocks), [blocks])
-  const shown = useDeferredValue(blocks, first)
+  const latest = useRef(playback)
+  useLayoutEffect(() => {
+    latest.current = playback
+  })
+  const seek = useCallback((seconds: number) => latest.current.seek(seconds), [])
   return (
     <>
       {query && <p className="transcript-matches">{t('{{count}} matching passages', { count })}</p>}
-      {shown.map((segments) => (
-        <TranscriptBlock
-          key={segments[0]?.index}
-          meeting={meeting}
-          segments={segments}
-          directory={people}
-          activeIndex={
-            segments.some(({ index }) => index === playback.activeIndex) ? playback.activeIndex : -1
-          }
-          seek={playback.available ? playback.seek : undefined}
-        />
-      ))}
+      <Blocks
+        meeting={subject}
+        blocks={blocks}
+        directory={people}
+        activeIndex={playback.activeIndex}
+        seek={playback.available ? seek : undefined}
+      />
     </>
   )
 }
+
+const noUtterances: readonly never[] = []
+
+type BlocksProps = Omit<BlockProps, 'segments'> & { blocks: readonly (readonly Segment[])[] }
+
+/** The recording tells of its time several times a second, and only another passage changes anything here. */
+const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksProps) {
+  return usePortions(blocks, firstBlocks).map((segments) => (
+    <TranscriptBlock
+      key={segments[0]?.index}
+      segments={segments}
+      activeIndex={segments.some(({ index }) => index === activeIndex) ? activeIndex : -1}
+      {...shared}
+    />
+  ))
+})
 
 function PlainTranscript({ meeting }: { meeting: Meeting }) {
   const isPhone = usePhoneLayout()

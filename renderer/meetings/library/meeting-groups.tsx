@@ -1,8 +1,9 @@
-import { memo, useDeferredValue, useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ListGroup } from '#renderer/kit/list-group.tsx'
+import { usePortions } from '#renderer/kit/use-portions.ts'
 import { meetings } from '../meetings.ts'
 import type { ComposerReferences } from './library-screen.ts'
 import { dateGroup } from './meeting-list.ts'
@@ -14,6 +15,8 @@ const firstRows = 40
 type GroupsProps = {
   /** At least one, newest first. */
   meetings: readonly Meeting[]
+  /** The ids of those that a search has found. The others stay drawn out of sight, so that typing is quick. */
+  found?: ReadonlySet<string>
   directory: readonly Person[]
   references: ComposerReferences
   canRemove: boolean
@@ -21,15 +24,15 @@ type GroupsProps = {
 
 /** The meetings under the days, and then the months, in which they were. */
 export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
-  const { meetings: all, directory, references, canRemove } = props
+  const { meetings: all, found, directory, references, canRemove } = props
   useLocale()
-  const first = useMemo(() => all.slice(0, firstRows), [all])
-  const shown = useDeferredValue(all, first)
+  const shown = usePortions(all, firstRows)
   const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown])
+  const isHidden = ({ id }: Meeting) => found !== undefined && !found.has(id)
   return [...groups].map(([label, rows]) => (
-    <ListGroup key={label} label={label}>
+    <ListGroup key={label} label={label} hidden={rows.every(isHidden)}>
       {rows.map((meeting) => (
-        <li key={meeting.id} className="meeting-item">
+        <li key={meeting.id} className="meeting-item" hidden={isHidden(meeting)}>
           <MeetingRow
             meeting={meeting}
             directory={directory}

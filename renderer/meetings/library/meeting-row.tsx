@@ -41,43 +41,47 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
   const open = () => openMeeting(id)
   const seconds = duration(meeting)
 
+  const row = (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same; this only makes it larger.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the button inside has the keyboard.
+    <div
+      className={isReferenced ? 'meeting-row referenced' : 'meeting-row'}
+      onClick={({ target }) => target instanceof Element && !target.closest('button') && open()}
+    >
+      <MeetingAvatar meeting={meeting} directory={directory} />
+      <button type="button" className="open-meeting" onClick={open}>
+        <strong>{title}</strong>
+        <span className="about">
+          <Subtitle meeting={meeting} />
+        </span>
+      </button>
+      <MeetingRowControls meeting={meeting} onRemove={isPhone ? undefined : onRemove}>
+        {canRefer && (
+          <IconButton
+            className="small quick-reference"
+            title={isReferenced ? t('Unreference') : t('Reference meeting in chat')}
+            aria-pressed={isReferenced}
+            onClick={refer}
+          >
+            <Hash aria-hidden />
+          </IconButton>
+        )}
+        <span className="when">
+          <time dateTime={started_at}>{isToday ? timeText(started_at) : dayText(started_at)}</time>
+          {seconds > 0 && <span>{lengthText(seconds)}</span>}
+        </span>
+      </MeetingRowControls>
+    </div>
+  )
+  if (!isPhone) return row
   return (
     <SwipeReference
       referenced={isReferenced}
       disabled={!canRefer}
       onReference={refer}
-      onDelete={isPhone && onRemove ? () => onRemove(meeting) : undefined}
+      onDelete={onRemove && (() => onRemove(meeting))}
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same; this only makes it larger. */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button inside has the keyboard. */}
-      <div
-        className={isReferenced ? 'meeting-row referenced' : 'meeting-row'}
-        onClick={({ target }) => target instanceof Element && !target.closest('button') && open()}
-      >
-        <MeetingAvatar meeting={meeting} directory={directory} />
-        <button type="button" className="open-meeting" onClick={open}>
-          <strong>{title}</strong>
-          <span className="about">
-            <Subtitle meeting={meeting} />
-          </span>
-        </button>
-        <MeetingRowControls meeting={meeting} onRemove={isPhone ? undefined : onRemove}>
-          {canRefer && (
-            <IconButton
-              className="small quick-reference"
-              title={isReferenced ? t('Unreference') : t('Reference meeting in chat')}
-              aria-pressed={isReferenced}
-              onClick={refer}
-            >
-              <Hash aria-hidden />
-            </IconButton>
-          )}
-          <span className="when">
-            <time dateTime={started_at}>{isToday ? timeText(started_at) : dayText(started_at)}</time>
-            {seconds > 0 && <span>{lengthText(seconds)}</span>}
-          </span>
-        </MeetingRowControls>
-      </div>
+      {row}
     </SwipeReference>
   )
 })

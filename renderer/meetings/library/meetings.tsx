@@ -63,14 +63,14 @@ function MeetingList({ references, group }: LibraryScreenProps) {
         : list.meetings,
     [list.meetings, group],
   )
-  const visible = useMemo(() => {
+  const listed = useMemo(() => {
     const now = Date.now()
-    return own.filter(
-      (meeting) =>
-        (group || meeting.local || Date.parse(meeting.started_at ?? '') <= now) &&
-        matchesMeeting(query, meeting, directory),
-    )
-  }, [own, query, group, directory])
+    return own.filter(({ local, started_at }) => group || local || Date.parse(started_at ?? '') <= now)
+  }, [own, group])
+  const found = useMemo(() => {
+    if (!query.trim()) return undefined
+    return new Set(listed.filter((row) => matchesMeeting(query, row, directory)).map(({ id }) => id))
+  }, [listed, query, directory])
   const hasContent = own.length > 0
   useToastForError(hasContent ? error : '')
   useEffect(() => {
@@ -87,15 +87,16 @@ function MeetingList({ references, group }: LibraryScreenProps) {
       ) : error && own.length === 0 ? (
         <NoContent icon={StickyNote} error={error} onRetry={() => void refresh()} />
       ) : (
-        visible.length === 0 && (
+        (found ? found.size : listed.length) === 0 && (
           <NoContent icon={StickyNote}>
             <p>{query.trim() ? t('No matches found.') : t('Your meeting notes will appear here')}</p>
           </NoContent>
         )
       )}
-      {visible.length > 0 && (
+      {listed.length > 0 && (
         <MeetingGroups
-          meetings={visible}
+          meetings={listed}
+          found={found}
           directory={directory}
           references={references}
           canRemove={group === undefined}

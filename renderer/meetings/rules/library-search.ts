@@ -24,24 +24,33 @@ const flatten = (field: Field): string =>
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLocaleLowerCase()
 
 /** Whether every word of the query stands somewhere in the fields, whatever its accents and capitals. */
-export function matchesLibrarySearch(query: string, ...fields: Field[]) {
-  const text = plain(flatten(fields))
-  return plain(query)
+export const matchesLibrarySearch = (query: string, ...fields: Field[]) =>
+  hasWords(plain(flatten(fields)), query)
+
+const hasWords = (text: string, query: string) =>
+  plain(query)
     .split(/\s+/)
     .every((word) => text.includes(word))
-}
 
-export function matchesMeeting(
-  query: string,
-  row: Meeting | CalendarEvent,
-  directory: readonly Person[] = [],
-) {
-  if (!query.trim()) return true
+/** What a row is found by, and with which directory that was put together: each key of a search asks again. */
+const texts = new WeakMap<object, { directory: readonly Person[]; text: string }>()
+
+function textOf(row: Meeting | CalendarEvent, directory: readonly Person[]) {
+  const known = texts.get(row)
+  if (known?.directory === directory) return known.text
   const { id, title, participants = [], added_attendees = [], source } = row as Meeting
   const names = [...participants, ...added_attendees]
   const platform = source ?? urlPlatform((row as CalendarEvent).meetingUrl) ?? ''
   const place = Object.hasOwn(sources, platform) ? sources[platform] : ''
-  return matchesLibrarySearch(query, title, names, attendeeEmails(names, id, directory), place)
+  const text = plain(flatten([title, names, attendeeEmails(names, id, directory), place]))
+  texts.set(row, { directory, text })
+  return text
+}
+
+const nobody: readonly Person[] = []
+
+export function matchesMeeting(query: string, row: Meeting | CalendarEvent, directory = nobody) {
+  return !query.trim() || hasWords(textOf(row, directory), query)
 }
 
 export function matchesAction(query: string, row: ActionItem, directory: readonly Person[] = []) {

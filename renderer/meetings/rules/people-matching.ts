@@ -7,8 +7,33 @@ type Named = { title?: string; id?: string }
 export const normalize = (value: string | null | undefined) => value?.trim().toLocaleLowerCase()
 const fold = (value: string | null | undefined) => value?.trim().toLowerCase()
 
-const bearing = (name: string, people: readonly Person[], by: typeof normalize) =>
-  people.filter((person) => by(person.name) === by(name) || (person.email && by(person.email) === by(name)))
+type People = readonly Person[]
+
+/** Lists look somebody up for each of their rows, so the names of a directory are put in order once. */
+const indexes = new Map([normalize, fold].map((by) => [by, new WeakMap<People, Map<string, Person[]>>()]))
+
+function indexOf(people: People, by: typeof normalize) {
+  const known = indexes.get(by)?.get(people)
+  if (known) return known
+  const index = new Map<string, Person[]>()
+  for (const person of people) {
+    const names = new Set([by(person.name) ?? '', ...(person.email ? [by(person.email) ?? ''] : [])])
+    for (const name of names) index.set(name, [...(index.get(name) ?? []), person])
+  }
+  indexes.get(by)?.set(people, index)
+  return index
+}
+
+const bearing = (name: string, people: People, by: typeof normalize) =>
+  indexOf(people, by).get(by(name) ?? '') ?? []
+
+const presentOnes = new WeakMap<People, People>()
+
+function presentOf(people: People) {
+  const present = presentOnes.get(people) ?? people.filter(({ deleted_at }) => !deleted_at)
+  presentOnes.set(people, present)
+  return present
+}
 
 const only = <Item>(items: readonly Item[]) => (items.length === 1 ? items[0] : undefined)
 
@@ -27,7 +52,7 @@ export function avatarPerson(
   meetingId?: string,
   meetingTitle?: string,
 ) {
-  const present = people.filter(({ deleted_at }) => !deleted_at)
+  const present = presentOf(people)
   if (personId) return present.find(({ id, aliases }) => id === personId || aliases?.includes(personId))
   return single(bearing(name, present, fold), { id: meetingId, title: meetingTitle })
 }

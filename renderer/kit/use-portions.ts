@@ -1,0 +1,18 @@
+import { startTransition, useDeferredValue, useEffect, useMemo, useState } from 'react'
+
+/**
+ * The rows of a long list that are to be drawn: the first ones at once, then all others in portions, each small enough
+ * that the page answers its user in between.
+ */
+export function usePortions<Row>(rows: readonly Row[], first: number) {
+  const [count, setCount] = useState(first)
+  // Once all are there, other rows are drawn behind those on screen, too.
+  const latest = useDeferredValue(rows)
+  const isWhole = count >= latest.length
+  useEffect(() => {
+    if (!isWhole) startTransition(() => setCount(count + portion))
+  }, [count, isWhole])
+  return useMemo(() => (isWhole ? latest : latest.slice(0, count)), [latest, count, isWhole])
+}
+
+const portion = 300
