@@ -1,6 +1,8 @@
 const width = 1280
 const height = 720
 const framesPerSecond = 15
+/** Milliseconds between two frames while nothing is filmed: each one costs the computer something. */
+const restingTime = 1_000
 
 /** Chromium's own way to a screen or window: it takes an id of the main process's choice, and no other wishes. */
 const sourceOf = (id: string) =>
@@ -21,6 +23,7 @@ export class Film {
   readonly #screen = Object.assign(document.createElement('video'), { muted: true })
   readonly #ended: () => void
   #source: MediaStream | undefined
+  #drawnAt = Number.NEGATIVE_INFINITY
   readonly #timer: ReturnType<typeof setInterval>
 
   constructor(ended: () => void) {
@@ -32,6 +35,8 @@ export class Film {
   }
 
   #draw() {
+    if (!this.#source && performance.now() - this.#drawnAt < restingTime) return
+    this.#drawnAt = performance.now()
     const pen = this.#canvas.getContext('2d')
     if (!pen) return
     pen.fillRect(0, 0, width, height)
@@ -52,7 +57,7 @@ export class Film {
     this.#screen.srcObject = source ?? null
     source?.getVideoTracks()[0]?.addEventListener('ended', () => {
       if (this.#source !== source) return
-      this.#source = undefined
+      this.#release()
       this.#ended()
     })
     if (source) await this.#screen.play()
@@ -61,6 +66,8 @@ export class Film {
   #release() {
     for (const track of this.#source?.getTracks() ?? []) track.stop()
     this.#source = undefined
+    // What was filmed last goes at once.
+    this.#drawnAt = Number.NEGATIVE_INFINITY
   }
 
   end() {

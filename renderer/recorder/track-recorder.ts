@@ -15,7 +15,8 @@ type Options = {
 
 const formats = {
   sound: { mimeType: 'audio/webm;codecs=opus', audioBitsPerSecond: 128_000 },
-  picture: { mimeType: 'video/webm;codecs=vp8', videoBitsPerSecond: 2_000_000 },
+  // VP8 would keep two processor cores busy at this size, and leave the sound gaps on a computer that has no others.
+  picture: { mimeType: 'video/webm;codecs=vp9', videoBitsPerSecond: 2_000_000 },
 }
 
 export const soundFormat = () => requireFormat(formats.sound)
