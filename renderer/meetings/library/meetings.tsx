@@ -1,6 +1,7 @@
 import { StickyNote } from 'lucide-react'
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { useApp } from '#renderer/app/app.ts'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
@@ -23,6 +24,7 @@ export function Meetings({ references, group }: LibraryScreenProps) {
   const { meetingTarget, calendarEvent } = useApp((place) => place)
   const openId = group ? '' : meetingTarget?.id
   const view = !group && calendarEvent ? 'event' : openId ? 'meeting' : 'list'
+  useReturnToRow(openId)
   const scrollKey = `meetings:${calendarEvent?.id ?? (openId || 'list')}`
 
   const content = (
@@ -46,6 +48,20 @@ export function Meetings({ references, group }: LibraryScreenProps) {
       {content}
     </ColumnPage>
   )
+}
+
+/** Whoever comes back from a meeting goes on at its row. */
+function useReturnToRow(openId = '') {
+  const isPhone = usePhoneLayout()
+  const lastOpen = useRef('')
+  useEffect(() => {
+    const left = lastOpen.current
+    lastOpen.current = openId
+    if (openId || !left || document.activeElement !== document.body) return
+    const row = document.querySelector<HTMLElement>(`.open-meeting[data-meeting="${CSS.escape(left)}"]`)
+    // A phone returns to where the list was scrolled to.
+    row?.focus({ preventScroll: isPhone })
+  }, [openId, isPhone])
 }
 
 function MeetingList({ references, group }: LibraryScreenProps) {

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+await signInPage({ account: 'lively' })
+const { app } = await import('#renderer/app/app.ts')
+const { Meetings } = await import('./meetings.tsx')
+
+test('leads back to the row of the meeting that was open', async () => {
+  await page.viewport(1280, 840)
+  app().go({ section: 'meetings' })
+  mount(<Meetings references={{ has: () => false, toggle() {} }} />)
+  const row = page.getByRole('button', { name: /^Support, one month in/ })
+  await userEvent.click(row)
+  await userEvent.click(page.getByRole('button', { name: 'Back to meetings' }))
+  await expect.element(row).toHaveFocus()
+})
