@@ -62,7 +62,7 @@ export function createRecordingStorage({ world }: ServiceContext) {
     return request.body(new Uint8Array(Buffer.concat(parts)).slice(start, end + 1), from ? 206 : 200, {
       'Content-Type': contentTypes[track] ?? 'video/mp4',
       // Whoever opens the address saves the file; players don't mind.
-      'Content-Disposition': 'attachment',
+      'Content-Disposition': `attachment; filename="meeting-${request.req.param('recording')}.mp4"`,
       'Accept-Ranges': 'bytes',
       ...(from && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
     })

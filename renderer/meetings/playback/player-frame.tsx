@@ -39,9 +39,9 @@ export function PlayerFrame({ player }: { player: RecordingPlayer }) {
 
   /** A finger asks for the controls; a mouse has them already, and plays or pauses. */
   function onClick({ target }: MouseEvent) {
-    if (!(target instanceof Element) || target.closest('button, input, select')) return
+    if (!(target instanceof Element) || target.closest('button, input, .settings')) return
     if (isPhone || lastPointer.current === 'touch') controls.revealForNow()
-    else if (target instanceof HTMLVideoElement && isReady) player.toggle()
+    else if (isReady) player.toggle()
   }
 
   function play() {
@@ -81,6 +81,9 @@ export function PlayerFrame({ player }: { player: RecordingPlayer }) {
       {address && (
         // biome-ignore lint/a11y/useMediaCaption: what is said stands beside it.
         <video ref={player.attach} src={address} aria-label={t('Meeting video')} preload="auto" playsInline />
+      )}
+      {hasStarted && (
+        <canvas ref={player.keepPictureIn} className="last-picture" hidden={isReady || error !== ''} />
       )}
       {preview && <img className="preview" src={preview} alt="" />}
       {isReady && !hasStarted && !error && (

@@ -3,6 +3,7 @@ import { requestPath } from '#common/request-path.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { downloadFile } from '#renderer/data/download-file.ts'
 import { t } from '#renderer/data/texts.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 import {
   createRecordingAddresses,
   type PlaybackMedia,
@@ -65,6 +66,8 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
   const { getState: get, setState: set } = store
   const addresses = createRecordingAddresses({ id, api, onChange: takeMedia })
   let video: HTMLVideoElement | undefined
+  /** Keeps the last picture while a new source comes. */
+  let lastPicture: HTMLCanvasElement | null = null
   let isActive = true
   /** A new source comes. Until it shows a picture, position and playing are what they were, whatever the element says. */
   let isRestoring = false
@@ -82,10 +85,19 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
   }
 
   function holdPlace() {
-    if (video?.readyState && !isRestoring)
+    if (video?.readyState && !isRestoring) {
       set({ position: video.currentTime, isPlaying: !video.paused && !video.ended })
+      holdPicture(video)
+    }
     isRestoring = true
     set({ isReady: false, isStalled: false })
+  }
+
+  function holdPicture(video: HTMLVideoElement) {
+    if (!lastPicture) return
+    lastPicture.width = video.videoWidth
+    lastPicture.height = video.videoHeight
+    lastPicture.getContext('2d')?.drawImage(video, 0, 0)
   }
 
   async function loadPreview() {
@@ -172,6 +184,7 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
   /** Takes the element that is on screen, until the returned function is called. */
   function attach(element: HTMLVideoElement) {
     const ending = new AbortController()
+    let patience: ReturnType<typeof setTimeout> | undefined
     const on = (names: string, act: () => void) => {
       for (const name of names.split(' ')) element.addEventListener(name, act, { signal: ending.signal })
     }
@@ -193,12 +206,30 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
     }
 
     function beReady() {
-      set({ isReady: true, isStalled: false })
+      set({ isReady: true, isStalled: false, error: '' })
       if (!isRestoring) return
       isRestoring = false
       if (get().isPlaying && isActive) void play()
     }
 
+    function giveUp() {
+      set({
+        isReady: false,
+        isStalled: false,
+        error: t('Could not play this recording. Try reloading it.'),
+      })
+    }
+
+    /** Where a service just doesn't answer, the element would wait for ever. */
+    function waitForMore() {
+      clearTimeout(patience)
+      patience = setTimeout(() => {
+        const { isReady, isStalled } = get()
+        if (!isReady || isStalled) giveUp()
+      }, timeLimits.read)
+    }
+
+    on('loadstart progress seeking waiting', waitForMore)
     on('loadedmetadata', prepare)
     on('durationchange', takeDuration)
     on('loadedmetadata loadeddata canplay seeked playing', showPicture)
@@ -212,17 +243,12 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
     })
     on('pause', () => isRestoring || set({ isPlaying: false, isStalled: false }))
     on('ended', () => set({ isPlaying: false }))
-    on('error', () =>
-      set({
-        isReady: false,
-        isStalled: false,
-        error: t('Could not play this recording. Try reloading it.'),
-      }),
-    )
+    on('error', giveUp)
 
     video = element
     return () => {
       ending.abort()
+      clearTimeout(patience)
       video = undefined
     }
   }
@@ -247,6 +273,9 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
     setActive,
     save,
     fail: (error: string) => set({ error }),
+    keepPictureIn(canvas: HTMLCanvasElement | null) {
+      lastPicture = canvas
+    },
   }
 }
 
