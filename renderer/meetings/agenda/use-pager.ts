@@ -31,6 +31,8 @@ export function usePager(options: PagerOptions) {
     isPressed: false,
     isWaiting: false,
     wasMoved: false,
+    strip: undefined as HTMLElement | undefined,
+    width: 0,
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }).current
 
@@ -99,12 +101,12 @@ export function usePager(options: PagerOptions) {
       Math.max(0, isMoving ? current - 1 : current),
       current + (isMoving ? 2 : 1),
     )
-    let width = 0
     const measure = () => {
       element.style.height = `${Math.max(...pages.map((page) => page.getBoundingClientRect().height))}px`
-      if (element.clientWidth === width) return
-      width = element.clientWidth
-      if (!isMoving) element.scrollTo({ left: current * width, behavior: 'instant' })
+      // Only then: a strip that is still sliding to its rest would be pushed on.
+      if (state.strip === element && state.width === element.clientWidth) return
+      Object.assign(state, { strip: element, width: element.clientWidth })
+      element.scrollTo({ left: current * element.clientWidth, behavior: 'instant' })
     }
     measure()
     const observer = new ResizeObserver(measure)
