@@ -7,6 +7,7 @@ import { type InlineDraftHandle, useInlineDraft } from './use-inline-draft.ts'
 beforeEach(() => {
   vi.useFakeTimers()
   drafts.clear()
+  localStorage.clear()
 })
 afterEach(() => void vi.useRealTimers())
 
@@ -226,4 +227,20 @@ test('forgets the oldest idle drafts, never one that is shown, unsaved or still 
   const segments = Array.from({ length: 600 }, (_, index) => index)
   mount(segments.map((index) => <Field key={index} shown={{}} name={`segment ${index}`} />))
   expect(drafts.size).toBe(600)
+})
+
+test('what was unsaved when the page went away is there again, and saves itself', async () => {
+  const before = field({ name: 'left', save: () => new Promise(() => {}) })
+  before.draft().change('one two')
+  before.draft().change('one two three')
+  window.dispatchEvent(new Event('pagehide'))
+  // The next page knows only what the device kept.
+  drafts.clear()
+  const save = saves()
+  const { draft } = field({ name: 'left', value: 'changed elsewhere', save })
+  expect(draft()).toMatchObject({ text: 'one two three', dirty: true })
+  await vi.advanceTimersByTimeAsync(800)
+  expect(save.mock.calls).toEqual([['one two three', 'one']])
+  drafts.clear()
+  expect(field({ name: 'left', value: 'newest' }).draft().text).toBe('newest')
 })

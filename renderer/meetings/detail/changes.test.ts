@@ -1,34 +1,94 @@
-import { expect, test } from 'vitest'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Meeting } from '#common/records/meeting.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
-const { service } = await signInPage({ account: 'lively' })
-const { account } = await import('#renderer/data/account.ts')
-const { meetings } = await import('../meetings.ts')
+let service: Awaited<ReturnType<typeof signInPage>>['service']
+let meetings: ReturnType<typeof import('../meetings.ts').meetings>
+let library: typeof import('#renderer/data/library.ts').library
+let cache: typeof import('#renderer/data/library-cache.ts')
+let meeting: Meeting
 
-const { api } = account()
-const { changes, removal } = meetings()
-
-async function readMeeting(title: string) {
-  const listed = (await api<Meeting[]>('/meetings')).find((meeting) => meeting.title === title)
-  return api<Meeting>(`/meetings/${listed?.id}`)
-}
-
-test('a passage that was changed elsewhere is refused once, and replaced by the next try', async () => {
-  const meeting = await readMeeting('Launch plan')
-  const spoken = meeting.utterances?.[1]?.text ?? ''
-  const utterance = { index: 1, text: 'From elsewhere', expected_text: spoken }
-  await api(`/meetings/${meeting.id}`, 'PATCH', { utterance })
-
-  const correct = () => changes.saveSegment(meeting, 1, 'Typed here', spoken)
-  await expect(correct()).rejects.toThrow('This was changed elsewhere')
-  await correct()
-  expect((await readMeeting('Launch plan')).utterances?.[1]?.text).toBe('Typed here')
+beforeAll(async () => {
+  ;({ service } = await signInPage({ account: 'lively' }))
+  ;({ library } = await import('#renderer/data/library.ts'))
+  cache = await import('#renderer/data/library-cache.ts')
+  meetings = (await import('../meetings.ts')).meetings()
+  await cache.refreshLibrary(library.meetings)
+  await cache.refreshLibrary(library.recordings)
 })
 
-test('a meeting is removed once it has gone, with or without an answer', async () => {
-  const meeting = await readMeeting('Saturday plans')
+const stored = async () => (await library.meeting(meeting.id).load()) as Meeting
+
+beforeEach(async () => {
+  const [newest] = await library.meetings.load()
+  if (!newest) throw new Error('The account has no meetings.')
+  meeting = newest
+  meeting = await stored()
+  const { notes = '' } = meeting
+  await meetings.changes.saveNotes(meeting, 'One\n\nTwo\n\nThree', notes)
+})
+
+test('notes that two people write at once hold what both wrote', async () => {
+  const { changes } = meetings
+  const base = 'One\n\nTwo\n\nThree'
+  await changes.saveNotes(meeting, 'One, by Ana\n\nTwo\n\nThree', base)
+  await changes.saveNotes(meeting, 'One\n\nTwo\n\nThree, by Ben', base)
+  expect((await stored()).notes).toBe('One, by Ana\n\nTwo\n\nThree, by Ben')
+
+  await changes.saveNotes(meeting, 'One, by Cem\n\nTwo\n\nThree', base)
+  const { notes } = await stored()
+  expect(notes).toContain('One, by Ana')
+  expect(notes).toContain('One, by Cem')
+})
+
+test('a save whose answer is lost has saved, and the next goes on from there', async () => {
+  const { changes } = meetings
+  await service.next('PATCH /meetings/:meeting', { drop: 'answer' })
+  const saves = [
+    changes.saveTitle(meeting, 'Plan B  ', meeting.title),
+    changes.saveTitle(meeting, 'Plan C', 'Plan B  '),
+  ]
+  await Promise.all(saves)
+  expect((await stored()).title).toBe('Plan C')
+  await expect(changes.saveTitle(meeting, '  ', 'Plan C')).rejects.toThrow('Enter a meeting title.')
+})
+
+test('a refused passage shows its old text again', async () => {
+  const text = (of?: Meeting | null) => of?.utterances?.[0]?.text
+  const resource = library.meeting(meeting.id)
+  await cache.refreshLibrary(resource)
+  const before = text(meeting) ?? ''
+  await service.next('PATCH /meetings/:meeting', { status: 503 })
+  const save = meetings.changes.saveSegment(meeting, 0, 'Something else', before)
+  expect(text(cache.peekLibrary(resource))).toBe('Something else')
+  await expect(save).rejects.toThrow()
+  expect(text(cache.peekLibrary(resource))).toBe(before)
+})
+
+test('a passage that was changed elsewhere is refused once, and replaced by the next try', async () => {
+  const spoken = meeting.utterances?.[1]?.text ?? ''
+  await meetings.changes.saveSegment(meeting, 1, 'From elsewhere', spoken)
+  const correct = () => meetings.changes.saveSegment(meeting, 1, 'Typed here', spoken)
+  await expect(correct()).rejects.toThrow('This was changed elsewhere')
+  await correct()
+  expect((await stored()).utterances?.[1]?.text).toBe('Typed here')
+})
+
+test('a meeting is removed after its last change, and stands where it was when that is refused', async () => {
+  const { changes, removal } = meetings
+  const ids = () => cache.peekLibrary(library.meetings)?.map(({ id }) => id)
+  const before = ids()
+  await service.next('DELETE /meetings/:meeting', { status: 503 })
+  const save = changes.saveNotes(meeting, 'Last words', 'One\n\nTwo\n\nThree')
+  const refused = removal(meeting, changes.settled)
+  expect(ids()).not.toContain(meeting.id)
+  await expect(refused).rejects.toThrow()
+  await save
+  expect(ids()).toEqual(before)
+  const sent = (await service.requests()).map(({ method }) => method)
+  expect(sent.lastIndexOf('PATCH')).toBeLessThan(sent.lastIndexOf('DELETE'))
+
   await service.next('DELETE /meetings/:meeting', { drop: 'answer' })
   await removal(meeting, changes.settled)
-  await expect(api(`/meetings/${meeting.id}`)).rejects.toThrow()
+  expect(await library.meeting(meeting.id).load()).toBeNull()
 })
