@@ -1,7 +1,7 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { LocalService } from '#local/service/service.ts'
-import { signIn, signInThroughBrowser, startDesktopApp, startWebApp } from './open-page.ts'
+import { phone, signIn, signInThroughBrowser, startDesktopApp, startWebApp } from './open-page.ts'
 
 test.each(['web', 'desktop'])('a day with meetings in the %s app', async (where) => {
   const { page, service } = await (where === 'web' ? openWebApp() : openDesktopApp())
@@ -49,6 +49,59 @@ test.each(['web', 'desktop'])('a day with meetings in the %s app', async (where)
   await page.keyboard.press('Enter')
   await toast('Tandelo invited. It will request to join shortly.').waitFor()
 })
+
+test('a day with meetings on a phone', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage(phone)
+  await signIn(page, service)
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+
+  await button(/^Launch plan/).tap()
+  await playFromPassage(page)
+  await button('Back to meetings').tap()
+
+  await button('Actions').tap()
+  await button('New action').tap()
+  await page.getByRole('textbox', { name: 'Action title', exact: true }).fill('Call the printer')
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Assignee/ })
+    .tap()
+  await button('New person').tap()
+  await page.getByRole('textbox', { name: 'Name' }).fill('Ada Brandt')
+  await button('Save').tap()
+  await button('Select').tap()
+  await button('Add action').tap()
+  await button('Assignee: Ada Brandt').waitFor()
+
+  await button('Meetings').tap()
+  const rows = page.locator('.open-meeting strong')
+  await rows.first().waitFor()
+  const before = await rows.allInnerTexts()
+  service.next('DELETE /meetings/:meeting', { status: 503 })
+  await swipeLeft(page, button(/^Marlowe Books: five weeks in/))
+  await page.locator('.swipe-delete-open').getByRole('button', { name: 'Delete meeting' }).tap()
+  await page.locator('[data-sonner-toast][data-type=error]').waitFor()
+  await expect.poll(() => rows.allInnerTexts()).toEqual(before)
+})
+
+async function swipeLeft(page: Page, row: Locator) {
+  await row.scrollIntoViewIfNeeded()
+  const box = await row.boundingBox()
+  if (!box) throw new Error('The row is not on screen.')
+  const browser = await page.context().newCDPSession(page)
+  const finger = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: x === undefined ? [] : [{ x, y: box.y + box.height / 2 }],
+    })
+  // Sent together: a finger that rests would be holding the row.
+  await Promise.all([
+    finger('touchStart', 300),
+    ...[270, 240, 210, 180].map((x) => finger('touchMove', x)),
+    finger('touchEnd'),
+  ])
+}
 
 async function renameAndTakeBack(page: Page) {
   const name = page.getByRole('combobox', { name: 'Attendee name: Tom Adeyemi' })

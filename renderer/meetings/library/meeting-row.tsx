@@ -79,7 +79,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
       referenced={isReferenced}
       disabled={!canRefer}
       onReference={refer}
-      onDelete={onRemove && (() => onRemove(meeting))}
+      onDelete={onRemove && (() => onRemove(meeting).catch(app().fail))}
     >
       {row}
     </SwipeReference>
