@@ -67,7 +67,8 @@ test.each([
   const { audio } = await ask(`/recordings/${(await recording())?.id}/playback`)
   const arrived = join(folder, 'arrived.m4a')
   await writeFile(arrived, new Uint8Array(await (await fetch(audio)).arrayBuffer()))
-  // In the mix, a Mac's two sounds can be told apart. On Windows both play the same here, so each is read by itself.
+  // In the mix, a Mac's two sounds can be told apart. On Windows both play the same here, a moment apart, so that a
+  // second may be heard twice in it: each is read by itself.
   const tracks: [string, Track][] =
     'windows' in system
       ? globSync(`${app.home}/**/recordings/*/{system,microphone}.m4a`).map((file) => [file, 'system'])
@@ -76,11 +77,13 @@ test.each([
           [arrived, 'microphone'],
         ]
   expect(tracks).toHaveLength(2)
-  for (const [file, track] of [[arrived, 'system'] as const, ...tracks]) {
+  async function listen(file: string, track: Track) {
     const marks = await readMarks(file, track, { ffmpeg })
     expect(marks.length).toBeGreaterThan(15)
-    expect(faultsOf(marks, marks[0]?.second ?? 0, marks.at(-1)?.second ?? 0, 0.05)).toEqual(whole)
+    return faultsOf(marks, marks[0]?.second ?? 0, marks.at(-1)?.second ?? 0, 0.05)
   }
+  expect((await listen(arrived, 'system')).missing).toEqual([])
+  for (const [file, track] of tracks) expect(await listen(file, track)).toEqual(whole)
 
   await app.quit()
   expect(await app.waitForExit()).toEqual({ code: 0, output: expect.not.stringContaining('Error') })
