@@ -20,16 +20,13 @@ async function findFaults(page: Page) {
 /** How to open a screen from the one before, and what stands on it. */
 type Step = {
   open: string | RegExp | { key: string }
-  shows: [
-    role: 'heading' | 'list' | 'region' | 'complementary' | 'menu' | 'dialog' | 'combobox',
-    name: string,
-  ]
+  shows: [role: 'list' | 'region' | 'complementary' | 'menu' | 'dialog' | 'combobox', name: string]
 }
 
 const chat: Step = { open: /^Otto/, shows: ['region', 'Conversation transcript'] }
 const places: Step[] = [
-  { open: 'Meetings', shows: ['heading', 'Meetings'] },
-  { open: 'Actions', shows: ['heading', 'Actions'] },
+  { open: 'Meetings', shows: ['region', 'Meetings'] },
+  { open: 'Actions', shows: ['region', 'Actions'] },
 ]
 const dialogs: Step[] = [
   { open: { key: 'Control+k' }, shows: ['dialog', 'Search'] },

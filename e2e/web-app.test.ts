@@ -24,7 +24,7 @@ test.each([
   await signIn(page, service)
 
   await choose(page, 'Actions')
-  await page.getByRole('heading', { name: 'Actions' }).waitFor()
+  await page.getByRole('region', { name: 'Actions', exact: true }).waitFor()
   for (const place of bots) await choose(page, place)
   await choose(page, /^Wren/)
   const transcript = page.getByRole('region', { name: 'Conversation transcript' })
