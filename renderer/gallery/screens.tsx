@@ -12,6 +12,7 @@ import { inviteScreens } from './invite.tsx'
 import { kitScreens } from './kit.tsx'
 import { libraryScreens } from './library.tsx'
 import { messageScreens } from './messages.tsx'
+import { onboardingScreens } from './onboarding.tsx'
 import { overlayScreens } from './overlay.tsx'
 import { peopleScreens } from './people.tsx'
 import { settingsScreens } from './settings.tsx'
@@ -59,6 +60,7 @@ export const screens: Record<string, ReactElement> = {
   ...editorScreens,
   ...botScreens,
   ...settingsScreens,
+  ...onboardingScreens,
   ...overlayScreens,
   ...peopleScreens,
   ...transcriptScreens,

@@ -9,6 +9,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
 import { AccountSettings } from './account-settings.tsx'
 import { AppsPlace } from './apps-place.tsx'
 import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
@@ -16,11 +17,15 @@ import { GlobalSearch } from './search/global-search.tsx'
 import { openDestination, openHit } from './search.ts'
 
 const newMeetingDialogs = codeOnDemand(() => import('#renderer/meetings/invite/new-meeting-dialogs.ts'))
+const permissionsDialog = codeOnDemand(
+  () => import('#renderer/settings/recording/recording-permissions-dialog.tsx'),
+)
 
 /** What stands in front of everything else. */
 export function ModalHost() {
   useLocale()
   const { modal, search, searchFile, selected, mobileBrowser, referenceGroup } = useApp((place) => place)
+  const recordingPermissions = useMeetings((state) => state.recordingPermissions)
   const bots = useActivityBots(useBots(selectBots))
   const { go, set } = app()
   const { createBot, focusComposer } = conversations()
@@ -79,6 +84,16 @@ export function ModalHost() {
         </OnDemand>
       )}
       {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
+      {recordingPermissions && (
+        <OnDemand code={permissionsDialog}>
+          {({ RecordingPermissionsDialog }) => (
+            <RecordingPermissionsDialog
+              resume={recordingPermissions === 'start'}
+              onClose={() => meetings().set({ recordingPermissions: null })}
+            />
+          )}
+        </OnDemand>
+      )}
       {mobile && mobileBrowser && bot && (
         <Dialog
           title={t("{{v0}}'s browser", { v0: bot.name })}
