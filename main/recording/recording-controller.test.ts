@@ -237,6 +237,22 @@ test('a pending recording is sent again by hand, and beside the next one', async
   expect(controller).toMatchObject({ phase: 'recording', pending: [], retryingId: null })
 })
 
+test('a recording that is to be sent again while another begins or is sent follows it', async () => {
+  const { controller, engine, upload, stopAndSend } = await pretendRecording()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))
+  for (const title of ['One', 'Two']) {
+    await controller.start(title)
+    await stopAndSend()
+  }
+  const [one = '', two = ''] = controller.pending.map(({ id }) => id)
+  const starting = hold(engine, 'start')
+  void controller.start('Three')
+  const retries = [controller.retry(one), controller.retry(two)]
+  starting.resolve()
+  await Promise.all(retries)
+  expect(controller).toMatchObject({ phase: 'recording', pending: [] })
+})
+
 test('what goes wrong with a user’s recording is not said to the next one', async () => {
   const { controller, engine, upload } = await pretendRecording()
   upload.mockRejectedValue(new Error('Upload interrupted'))

@@ -79,6 +79,12 @@ export class RecordingController {
     return this.#capture === 'idle' && this.#outgoing.size > 0 ? 'uploading' : this.#capture
   }
 
+  /** What is on its way to the service. */
+  get uploadingId() {
+    const [id] = this.#outgoing
+    return id ?? this.retryingId
+  }
+
   /** Nothing is captured, so the next recording can begin. */
   get isFree() {
     return this.#capture === 'idle' && !this.#operation && !this.shuttingDown
@@ -212,21 +218,24 @@ export class RecordingController {
     await this.refresh().catch(() => {})
   }
 
-  /** Uploads a pending recording again, also while another one runs. Rejects when that fails. */
-  retry(id: string): Promise<void> {
+  /**
+   * Uploads a pending recording again, also while another one runs: after whatever begins, ends or is sent just now.
+   * Rejects when that fails.
+   */
+  async retry(id: string): Promise<void> {
+    while (this.#operation || this.#retry) await (this.#operation ?? this.#retry?.catch(() => {}))
     const { session } = this
     const recording = this.pending.find((pending) => pending.id === id)
-    if (!session || !recording || !this.#canRetry(id)) return Promise.resolve()
+    if (!session || !recording || !this.#canRetry(id)) return
     this.retryingId = id
     this.#options.changed()
     this.#retry = this.#tryAgain(recording, session, this.#lastUpload)
     this.#lastUpload = this.#retry.catch(() => {})
-    return this.#retry
+    await this.#retry
   }
 
   #canRetry(id: string) {
-    const isBusy = !['idle', 'recording', 'paused'].includes(this.phase)
-    return !this.shuttingDown && !isBusy && !this.#retry && this.active?.id !== id && !this.#removals.has(id)
+    return !this.shuttingDown && !this.#retry && this.active?.id !== id && !this.#removals.has(id)
   }
 
   async #tryAgain(

@@ -8,10 +8,13 @@ import type { RecordingController } from './recording-controller.ts'
 export function holdQuit({
   app,
   controller,
+  tell,
   end,
 }: {
   app: Pick<App, 'on' | 'quit' | 'relaunch'>
   controller: Pick<RecordingController, 'phase' | 'active' | 'shutdown'>
+  /** Says why the app is still there. Each time that somebody wants it to end, for an upload may take long. */
+  tell: () => void
   /** Nothing holds the app back any more. */
   end: () => void
 }) {
@@ -42,6 +45,7 @@ export function holdQuit({
     if (phase === 'quitting' || event.defaultPrevented) return
     if (isRecordingSafe()) return letGo()
     event.preventDefault()
+    tell()
     if (phase === 'held') return
     phase = 'held'
     void finish()

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { systemClock } from '../clock.ts'
 import { showAppNotice } from '../notices/app-notice.ts'
 import { MeetingNotifications } from '../notices/meeting-notifications.ts'
+import { createSystemNotices } from '../notices/system-notices.ts'
 import type { Program } from '../program.ts'
 import { subscribeLocale, t } from '../texts.ts'
 import { serveUpdates } from '../update-bridge.ts'
@@ -121,6 +122,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
   })
 
   const notifications = new MeetingNotifications((notice) => showAppNotice(program, notice), program)
+  const notices = createSystemNotices(electron)
   // Before the quit is held: whether the app stays open for want of an installer is the updater's to say.
   const updater = createUpdater(update, program)
   const isRecording = () => state.preparing || controller.phase !== 'idle' || controller.active !== null
@@ -149,12 +151,23 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     meetingEnd.dropSignpost,
     overlay.destroy,
     () => notifications.clear(),
+    notices.closeAll,
     // A source that was chosen, but never recorded.
     () => engine.audioOnly(),
   ]
   const quit = holdQuit({
     app,
     controller,
+    tell() {
+      const { session, active, uploadingId } = controller
+      const notice = {
+        title: t('Saving recording…'),
+        body: t('Tandelo closes once your recording is saved.'),
+      }
+      const id = active?.id ?? uploadingId ?? ''
+      if (!showAppNotice(program, { ...notice, owner: session?.owner ?? '', id }))
+        notices.show(notice, { choose: mainWindow.show })
+    },
     end() {
       state.quitting = true
       for (const end of endings) end()
