@@ -10,6 +10,7 @@ import { readLines } from '#main/lines.ts'
 import type { CaptureSource, HelperAction, HelperLine } from '#main/recording/capture/helper-session.ts'
 import { findProgram } from '#scripts/find-program.ts'
 import { readPlayedCall, showCall } from './played-call.ts'
+import { createPlayedPermissions } from './played-permissions.ts'
 import { markedSecond, sampleRate, type Track } from './sound-marks.ts'
 
 const ffmpeg = findProgram('ffmpeg') ?? 'ffmpeg'
@@ -20,17 +21,18 @@ const beat = 100
 process.stdout.on('error', () => {})
 
 const say = (line: HelperLine | Record<string, unknown>) => process.stdout.write(`${JSON.stringify(line)}\n`)
+const permissions = createPlayedPermissions()
 const look = () => showCall(readPlayedCall())
 
 const answers: Record<string, () => object> = {
-  status: () => ({ microphone: true, systemAudio: true, video: true }),
+  status: permissions.all,
   devices: () => ({
     microphones: [
       { id: 'built-in', name: 'Pretended microphone', kind: 'built-in', isDefault: true },
       { id: 'headset', name: 'Pretended headset', kind: 'bluetooth', isDefault: false },
     ],
   }),
-  audio: () => ({ systemAudio: true }),
+  audio: permissions.askForSound,
   'meeting-windows': () => look().meetingWindows(),
 }
 
@@ -189,7 +191,10 @@ if (command === 'record')
 else if (command === 'session') obey()
 else if (command === 'permission-window') {
   const bounds = { X: 200, Y: 120, Width: 720, Height: 560 }
-  setInterval(() => say({ video: false, settingsWindowPresent: true, bounds, reduceMotion: false }), 500)
+  setInterval(() => {
+    const video = permissions.isAllowed('video')
+    say({ video, settingsWindowPresent: true, bounds, reduceMotion: false })
+  }, 500)
 } else if (Object.hasOwn(answers, command)) say(answers[command]?.() ?? {})
 else {
   say({ error: `The pretended capture helper doesn’t know "${command}".` })

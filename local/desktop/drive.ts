@@ -18,6 +18,7 @@ export type LaunchOptions = {
   packaged?: boolean
   mac?: boolean
   windows?: boolean
+  refusing?: boolean
 }
 
 export type Desktop = Awaited<ReturnType<typeof launchDesktop>>
@@ -85,13 +86,14 @@ export async function until<Found>(
   throw new Error(`The desktop app showed no ${what} within ${limit / 1000} s.`)
 }
 
-function startProcess({ main, args = [], env, home, packaged, mac, windows }: LaunchOptions) {
+function startProcess({ main, args = [], env, home, packaged, mac, windows, refusing }: LaunchOptions) {
   const options = [
     ...['--headless', '--driven', `--home=${home}`],
     ...(main ? [`--main=${main}`] : []),
     ...(packaged ? ['--packaged'] : []),
     ...(mac ? ['--mac'] : []),
     ...(windows ? ['--windows'] : []),
+    ...(refusing ? ['--refusing'] : []),
   ]
   const child = spawn(
     process.execPath,

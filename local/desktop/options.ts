@@ -1,3 +1,5 @@
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 
 /**
@@ -20,9 +22,16 @@ const { values, positionals } = parseArgs({
     mac: { type: 'boolean', default: false },
     /** Or on Windows. */
     windows: { type: 'boolean', default: false },
+    /** Nothing may be recorded yet, and whoever is asked for it refuses once. */
+    refusing: { type: 'boolean', default: false },
     /** A test drives this process: see `drive.ts`. */
     driven: { type: 'boolean', default: false },
   },
 })
+
+if (values.refusing) {
+  // Inherited by the programs that the app starts.
+  process.env.TANDELO_PLAYED_PERMISSIONS = join(values.home ?? tmpdir(), `permissions-${process.pid}.json`)
+}
 
 export const options = { ...values, appArguments: positionals }

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { createPlayedPermissions } from '../capture/played-permissions.ts'
 import { options } from './options.ts'
 import type { MembersOf } from './stand-in.ts'
 
@@ -7,7 +8,7 @@ export const openedLinks: string[] = []
 
 function open(target: string) {
   openedLinks.push(target)
-  if (options.driven) return
+  if (createPlayedPermissions().visitSettings(target) || options.driven) return
   if (options.headless) {
     console.log(`Open in a browser: ${target}`)
     return

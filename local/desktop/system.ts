@@ -1,8 +1,10 @@
 /** Screens, sources and settings of a computer that nobody sits at. */
 import { EventEmitter } from 'node:events'
 import { readPlayedCall, showCall } from '../capture/played-call.ts'
+import { createPlayedPermissions } from '../capture/played-permissions.ts'
 import { asElectron } from './stand-in.ts'
 
+const permissions = createPlayedPermissions()
 const area = { x: 0, y: 25, width: 1440, height: 875 }
 const display = asElectron<Electron.Display>({
   id: 1,
@@ -27,8 +29,13 @@ export const desktopCapturer = {
     ].filter(({ id }) => types.some((type) => id.startsWith(type))) as Electron.DesktopCapturerSource[],
 }
 export const systemPreferences = Object.assign(new EventEmitter(), {
-  getMediaAccessStatus: () => 'granted' as const,
-  askForMediaAccess: async () => true,
+  getMediaAccessStatus: () =>
+    permissions.isAllowed('microphone')
+      ? 'granted'
+      : permissions.wasRefused('microphone')
+        ? 'denied'
+        : 'not-determined',
+  askForMediaAccess: async () => permissions.ask('microphone'),
   isTrustedAccessibilityClient: () => true,
   getAnimationSettings: () => ({
     shouldRenderRichAnimation: true,

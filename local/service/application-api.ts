@@ -9,6 +9,7 @@ import { jobs } from './application-api/jobs.ts'
 import { liveMeetings } from './application-api/live-meetings.ts'
 import { meetings } from './application-api/meetings.ts'
 import { messages } from './application-api/messages.ts'
+import { onboarding } from './application-api/onboarding.ts'
 import { recordings } from './application-api/recordings.ts'
 import type { SignedIn } from './application-api/requests.ts'
 import { search } from './application-api/search.ts'
@@ -23,6 +24,7 @@ export function createApplicationApi(context: ServiceContext) {
   })
   const areas = [
     account,
+    onboarding,
     bots,
     messages,
     jobs,

@@ -12,7 +12,10 @@ export function createConfig({ addresses }: ServiceContext) {
       file_service_url: addresses.fileServiceUrl,
       supabase_url: addresses.supabaseUrl,
       supabase_anon_key: addresses.supabaseAnonKey,
-      downloads: {},
+      downloads: {
+        macos: `${addresses.webAppUrl}/downloads/Tandelo.dmg`,
+        windows: `${addresses.webAppUrl}/downloads/Tandelo-Setup.exe`,
+      },
     }),
   )
 }

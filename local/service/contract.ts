@@ -25,7 +25,10 @@ export type ServiceOptions = {
   port?: number
   runtimePort?: number
   webAppPort?: number
-  /** Whether new accounts come with bots, meetings and an agenda to explore. */
+  /**
+   * Whether accounts come with bots, meetings and an agenda to explore. Whoever signs in with an address that begins
+   * with "new" has nothing yet, not even the onboarding behind them.
+   */
   account?: 'lively' | 'empty'
   /** How long bots take over their steps: 1 as people see them, 0 none at all. */
   botPace?: number

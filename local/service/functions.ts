@@ -1,14 +1,15 @@
 import { Hono } from 'hono'
-import { removeAccount, setUpWorkspace } from './application-api/account.ts'
+import { removeAccount } from './application-api/account.ts'
 import { refuse } from './application-api/requests.ts'
 import type { ServiceContext } from './context.ts'
+import { provision } from './provisioning.ts'
 
 /** Setting up and removing accounts, and speech to text. */
 export function createFunctions(context: ServiceContext) {
   const { authenticate } = context
   const routes = new Hono()
 
-  routes.post('/provision-user', (request) => request.json(setUpWorkspace(authenticate(request.req.raw))))
+  routes.post('/provision-user', (request) => request.json(provision(context, authenticate(request.req.raw))))
 
   routes.delete('/deprovision-user', (request) => {
     removeAccount(context, authenticate(request.req.raw))

@@ -3,12 +3,12 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createAdaptorServer } from '@hono/node-server'
 import { HTTPException } from 'hono/http-exception'
-import { setUpWorkspace } from './application-api/account.ts'
 import type { ServiceContext } from './context.ts'
 import type { ServiceAddresses, ServiceOptions } from './contract.ts'
 import { createEmailCodes } from './email-codes.ts'
 import { createRelayServer, relayPath } from './live-meetings/relay-server.ts'
 import { furnishLivelyAccount } from './lively-account.ts'
+import { isNewUser, setUpWorkspace } from './provisioning.ts'
 import { createRealtime } from './realtime.ts'
 import { createApiServer, createRuntimeServer, createWebAppServer } from './server.ts'
 import { bearerToken, createSessions } from './sessions.ts'
@@ -64,7 +64,8 @@ export async function startLocalService({
   })
   const addresses = describeAddresses(origins)
   const now = () => Date.now()
-  const world = createWorld({ furnish: account === 'lively' ? furnishLivelyAccount : setUpWorkspace })
+  const furnish = account === 'lively' ? furnishLivelyAccount : setUpWorkspace
+  const world = createWorld({ furnish: (account) => void (isNewUser(account) || furnish(account)) })
   const sessions = createSessions({ world, now, accessTokenSeconds })
   const emailCodes = createEmailCodes({ now, print })
   const traffic = createTraffic({ now, closing: closing.signal })

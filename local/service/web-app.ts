@@ -84,6 +84,13 @@ export function createWebApp({ addresses, authorizations }: ServiceContext) {
     )
   })
 
+  // Installers are made by `npm run package`, on the system that they are for.
+  routes.get('/downloads/:name', (request) => {
+    const name = request.req.param('name')
+    const disposition = `attachment; filename*=UTF-8''${encodeURIComponent(name)}`
+    return request.body('The local service has no installers.', 200, { 'Content-Disposition': disposition })
+  })
+
   routes.get('/terms', (request) =>
     request.html(
       page({

@@ -1,9 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import type { ThreadEventType } from '#common/records/thread-event.ts'
 import type { ServiceContext } from '../context.ts'
 import type { Account } from '../world.ts'
-import { makeBot } from './bots.ts'
 import { documentOf, readBody, refuse, type SignedIn } from './requests.ts'
 
 type Document = Record<string, unknown>
@@ -36,38 +34,7 @@ const records: { path: string; type: ThreadEventType; initial: Document }[] = [
     type: 'recording-preferences',
     initial: recordingPreferences,
   },
-  {
-    path: '/meeting-onboarding',
-    type: 'onboarding',
-    initial: {
-      completed: true,
-      step: 'complete',
-      recording_method: 'invite',
-      auto_record: true,
-      calendar_skipped: false,
-      permissions_skipped: false,
-    },
-  },
 ]
-
-/** Makes the user's first bot, as the hosted set-up does, once. */
-export function setUpWorkspace(account: Account) {
-  return documentOf(account, '/account/provisioning', () => {
-    if (account.bots.length === 0) {
-      const created_at = account.user.created_at
-      account.bots.push(
-        makeBot({
-          id: randomUUID(),
-          name: 'Tandelo',
-          label: 'Your first teammate',
-          color: '#a68bfa',
-          created_at,
-        }),
-      )
-    }
-    return { status: 'ready', bot_id: account.bots[0]?.id }
-  })
-}
 
 /** The account leaves for good; its address may sign up again. */
 export function removeAccount({ world }: ServiceContext, account: Account) {
@@ -82,8 +49,7 @@ export function account(context: ServiceContext) {
   for (const { path, type, initial } of records) {
     const read = (account: Account) => documentOf<Document>(account, path, () => structuredClone(initial))
     routes.get(path, (request) => request.json(read(request.var.account)))
-    // The last step of the onboarding goes by POST.
-    routes.on(['PATCH', 'POST'], path, async (request) => {
+    routes.patch(path, async (request) => {
       const { account } = request.var
       const changes = await readBody(request)
       for (const [name, value] of Object.entries(changes)) {
@@ -92,21 +58,12 @@ export function account(context: ServiceContext) {
         if (known === undefined || !isSame) refuse(422, `${name} is not valid.`)
       }
       const record = Object.assign(read(account), changes)
-      if (type === 'onboarding') record.completed = record.completed === true || record.step === 'complete'
       world.announce(account.user.id, { type, entity: account.user.id })
       return request.json(record)
     })
   }
 
   routes.get('/account/deletion', (request) => request.json({ pending: false }))
-  routes.get('/account/provisioning', (request) => request.json(setUpWorkspace(request.var.account)))
-  routes.post('/account/provisioning/retry', (request) => {
-    const { account } = request.var
-    setUpWorkspace(account)
-    world.announce(account.user.id, { type: 'provisioning', entity: account.user.id })
-    return request.json({})
-  })
-  routes.post('/account/initialize', (request) => request.json(setUpWorkspace(request.var.account)))
   routes.delete('/account', (request) => {
     removeAccount(context, request.var.account)
     return request.json({})
