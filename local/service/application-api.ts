@@ -13,6 +13,7 @@ import { onboarding } from './application-api/onboarding.ts'
 import { recordings } from './application-api/recordings.ts'
 import type { SignedIn } from './application-api/requests.ts'
 import { search } from './application-api/search.ts'
+import { triggers } from './application-api/triggers.ts'
 import type { ServiceContext } from './context.ts'
 
 /** What screens read and write. Every success has a JSON body, also where there is nothing to say. */
@@ -37,6 +38,7 @@ export function createApplicationApi(context: ServiceContext) {
     directory,
     calendar,
     connectors,
+    triggers,
   ]
   for (const area of areas) routes.route('/', area(context))
   return routes

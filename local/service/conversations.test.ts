@@ -3,6 +3,7 @@ import { Client } from '@langchain/langgraph-sdk'
 import { afterEach, expect, test } from 'vitest'
 import type { Attachment } from '#common/records/attachment.ts'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
+import type { TriggerRoute } from '#common/records/connected-apps.ts'
 import type { AcceptedChat, ActivityThread, Run } from '#common/records/run.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import type { SearchHit } from './application-api/search.ts'
@@ -245,4 +246,37 @@ test('search finds every word, whatever its case and accents, in all that the ac
   expect(await kinds('gift cards')).toEqual(new Set(['conversation', 'notes', 'transcript', 'action']))
   expect(await kinds('NEWSLÉTTER draft')).toContain('file')
   expect(await kinds('gift zebra')).toEqual(new Set())
+})
+
+test('a new e-mail wakes the bots that are to hear of it, unless its account refuses to tell', async () => {
+  const { service, api } = await signIn({ account: 'lively' })
+  const [mail] = (await api<{ items: { id: string }[] }>('/accounts')).items
+  const [trigger] = await api<TriggerRoute[]>('/triggers')
+  const [felix] = trigger?.recipients ?? []
+  if (!mail || !felix) throw new Error('Nobody hears of new e-mails.')
+  const happen = (what: object) =>
+    fetch(`${service.webAppUrl}/happenings`, {
+      method: 'POST',
+      body: new URLSearchParams({ connection: mail.id, ...what }),
+    })
+  const change = (enabled: boolean) =>
+    api(`/bots/${felix.bot_id}/inbound`, 'PATCH', {
+      service: 'gmail',
+      connected_account_id: mail.id,
+      enabled,
+    })
+  const newest = async () =>
+    (await api<ChatPage>(`/bots/${felix.bot_id}/messages?page=true`)).messages.at(-1)?.content
+
+  await happen({ service: 'gmail' })
+  await expect.poll(newest).toContain('beside the e-mail')
+
+  await happen({ refuses: 'true' })
+  await change(false)
+  expect(await api('/triggers')).toMatchObject([{ recipients: [], cleanup_bot_id: felix.bot_id }])
+  await change(true)
+  await expect.poll(() => api('/triggers')).toMatchObject([{ status: 'failed', error: expect.any(String) }])
+  expect(await api(`/bots/${felix.bot_id}/jobs`)).toMatchObject([{ triggers: [{ status: 'failed' }] }])
+  await expect(api(`/accounts/${mail.id}`, 'DELETE')).rejects.toThrow('502')
+  expect(await api('/triggers')).toMatchObject([{ removing_account: true }])
 })

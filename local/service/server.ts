@@ -8,6 +8,7 @@ import { createBrowserService } from './browser-service.ts'
 import { createConfig } from './config.ts'
 import type { ServiceContext } from './context.ts'
 import { createFunctions } from './functions.ts'
+import { createHappenings } from './happenings.ts'
 import { createRecordingStorage } from './recording-media.ts'
 import { createRuntime } from './runtime.ts'
 import type { Traffic } from './traffic.ts'
@@ -31,7 +32,9 @@ export function createRuntimeServer(context: ServiceContext, traffic: Traffic) {
 }
 
 export function createWebAppServer(context: ServiceContext, traffic: Traffic) {
-  return createServer(traffic, 'web-app').route('/', createWebApp(context))
+  return createServer(traffic, 'web-app')
+    .route('/', createWebApp(context))
+    .route('/', createHappenings(context))
 }
 
 /** Only pages of this computer may ask. The desktop app's is a file. */

@@ -127,7 +127,7 @@ export function createWebApp({ addresses, authorizations }: ServiceContext) {
 
 type Html = ReturnType<typeof html>
 
-function page({ title, content, footer = raw('') }: { title: string; content: Html; footer?: Html }) {
+export function page({ title, content, footer = raw('') }: { title: string; content: Html; footer?: Html }) {
   return html`<!doctype html>
 <html lang="en" class="web-app">
   <head>

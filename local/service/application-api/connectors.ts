@@ -3,7 +3,8 @@ import { Hono } from 'hono'
 import type { ServiceContext } from '../context.ts'
 import type { Account } from '../world.ts'
 import { apps } from './app-catalogue.ts'
-import { documentOf, readBody, refuse, requireBot, requireText, type SignedIn } from './requests.ts'
+import { documentOf, readBody, refuse, type SignedIn } from './requests.ts'
+import { removeTriggers } from './triggers.ts'
 
 export type ConnectedAccount = {
   id: string
@@ -12,19 +13,11 @@ export type ConnectedAccount = {
   user_info: { email?: string; name?: string }
 }
 
-export type TriggerRoute = {
-  service: string
-  connected_account_id: string
-  enabled: boolean
-  recipients: { bot_id: string }[]
-  status: string
-}
-
 export const accountsOf = (account: Account) => documentOf<ConnectedAccount[]>(account, '/accounts', () => [])
-export const triggersOf = (account: Account) => documentOf<TriggerRoute[]>(account, '/triggers', () => [])
 
-/** The outside apps of a user: the catalogue, the connected accounts and what those accounts notify bots of. */
-export function connectors({ world, addresses, authorizations }: ServiceContext) {
+/** The outside apps of a user: the catalogue and the connected accounts. */
+export function connectors(context: ServiceContext) {
+  const { world, addresses, authorizations } = context
   const routes = new Hono<SignedIn>()
 
   const catalogueFor = (account: Account) => {
@@ -83,42 +76,14 @@ export function connectors({ world, addresses, authorizations }: ServiceContext)
   })
 
   routes.get('/accounts', (request) => request.json({ items: accountsOf(request.var.account) }))
-  routes.delete('/accounts/:id', (request) => {
+  routes.delete('/accounts/:id', async (request) => {
     const { account } = request.var
     const id = request.req.param('id')
-    const keep = <Row>(path: string, rows: Row[], stays: (row: Row) => boolean) =>
-      account.documents.set(path, rows.filter(stays))
-    keep('/accounts', accountsOf(account), (connection) => connection.id !== id)
-    keep('/triggers', triggersOf(account), (trigger) => trigger.connected_account_id !== id)
+    await removeTriggers(context, account, id)
+    const kept = accountsOf(account).filter((connection) => connection.id !== id)
+    account.documents.set('/accounts', kept)
     world.announce(account.user.id, { type: 'connectors', operation: 'DELETE', entity: id })
     return request.json({})
-  })
-
-  routes.get('/triggers', (request) => request.json(triggersOf(request.var.account)))
-  routes.patch('/bots/:bot/inbound', async (request) => {
-    const { account } = request.var
-    const bot = requireBot(account, request.req.param('bot'))
-    const { enabled, ...body } = await readBody(request)
-    const service = requireText(body.service, 'service', 100)
-    const connection = accountsOf(account).find(({ id }) => id === body.connected_account_id)
-    if (!connection) refuse(404, 'Account not found')
-    const all = triggersOf(account)
-    let trigger = all.find((row) => row.service === service && row.connected_account_id === connection.id)
-    if (!trigger) {
-      trigger = {
-        service,
-        connected_account_id: connection.id,
-        enabled: false,
-        recipients: [],
-        status: 'active',
-      }
-      all.push(trigger)
-    }
-    const others = trigger.recipients.filter(({ bot_id }) => bot_id !== bot.id)
-    trigger.recipients = enabled === true ? [...others, { bot_id: bot.id }] : others
-    trigger.enabled = trigger.recipients.length > 0
-    world.announce(account.user.id, { type: 'connectors', entity: connection.id, bot: bot.id })
-    return request.json(trigger)
   })
 
   return routes

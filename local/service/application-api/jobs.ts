@@ -1,13 +1,17 @@
 import { Hono } from 'hono'
+import type { Job } from '#common/records/job.ts'
 import type { ServiceContext } from '../context.ts'
+import type { Account } from '../world.ts'
 import { readBody, refuse, requireBot, requireText, type SignedIn } from './requests.ts'
+import { triggersOf } from './triggers.ts'
 
 export function jobs({ world }: ServiceContext) {
   const routes = new Hono<SignedIn>()
 
   routes.get('/bots/:bot/jobs', (request) => {
     const bot = requireBot(request.var.account, request.req.param('bot'))
-    return request.json(request.var.account.jobs.get(bot.id) ?? [])
+    const { account } = request.var
+    return request.json((account.jobs.get(bot.id) ?? []).map((job) => withTriggers(account, bot.id, job)))
   })
 
   routes.patch('/bots/:bot/jobs/:job', async (request) => {
@@ -37,4 +41,18 @@ export function jobs({ world }: ServiceContext) {
   })
 
   return routes
+}
+
+/** Whether what starts a job works is known by the trigger itself. */
+function withTriggers(account: Account, bot: string, job: Job): Job {
+  const triggers = job.triggers?.map((started) => {
+    const { service, connected_account_id } = started
+    const trigger = triggersOf(account).find(
+      (row) => row.service === service && row.connected_account_id === connected_account_id,
+    )
+    if (!trigger) return { ...started, status: 'disconnected' }
+    const { enabled, recipients, status, error } = trigger
+    return { ...started, enabled: enabled && recipients.some(({ bot_id }) => bot_id === bot), status, error }
+  })
+  return triggers ? { ...job, triggers } : job
 }

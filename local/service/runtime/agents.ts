@@ -6,7 +6,7 @@ import type { ServiceContext } from '../context.ts'
 import { composeMessage, saveMessage } from '../conversations.ts'
 import type { Account } from '../world.ts'
 import { createEventLog, type EventLog } from './event-log.ts'
-import { createWork, type RunEvent } from './work.ts'
+import { createWork, type RunEvent, type Work } from './work.ts'
 
 /** Each busy bot holds streams open in every client, and browsers open six connections to one origin. */
 const mostBusyBots = 3
@@ -21,7 +21,8 @@ export function createAgents(context: ServiceContext) {
   const submissions = new Map<string, AcceptedChat>()
   const states = new Map<string, RunState>()
   const threads = new Map<string, { account: Account; bot: string; log: EventLog<ActivityThread> }>()
-  const waiting: { state: RunState; task: Task }[] = []
+  /** What nobody asked for waits until the bot has answered. */
+  const waiting: { state: RunState; task: Task; isPatient?: boolean }[] = []
 
   const runsOf = (thread: string) =>
     [...states.values()].filter(({ run }) => run.agent_thread_id === thread && run.status === 'running')
@@ -88,6 +89,8 @@ export function createAgents(context: ServiceContext) {
   function startWaiting() {
     for (const entry of [...waiting]) {
       const { account, run } = entry.state
+      const isAnswering = runsOf(run.agent_thread_id).some(({ run }) => run.session_kind === 'main')
+      if (entry.isPatient && isAnswering) continue
       const busy = [...threads].filter(([id, thread]) => thread.account === account && runsOf(id).length > 0)
       const isBusyAnyway = busy.some(([id]) => id === run.agent_thread_id)
       if (busy.length >= mostBusyBots && !isBusyAnyway) continue
@@ -138,6 +141,15 @@ export function createAgents(context: ServiceContext) {
     return accepted
   }
 
+  /** Lets a bot act by itself on something that has happened. */
+  function wake(account: Account, bot: string, happening: string, act: (work: Work) => Promise<void>) {
+    const message = composeMessage(context, account, bot, { role: 'user', content: happening })
+    const state = createRun(account, bot, 'main')
+    const task: Task = (state) => act(createWork(context, state, { message, delegate }))
+    waiting.push({ state, task, isPatient: true })
+    startWaiting()
+  }
+
   world.onAnnounce(({ event_type, operation, entity_id }) => {
     if (operation !== 'DELETE' || (event_type !== 'bots' && event_type !== 'account')) return
     for (const state of states.values()) {
@@ -148,6 +160,7 @@ export function createAgents(context: ServiceContext) {
 
   return {
     submit,
+    wake,
     submission: (account: Account, bot: string, request: string) =>
       submissions.get(`${account.user.id}/${bot}/${request}`),
     busyThreads: (account: Account) =>

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { setTimeout as wait } from 'node:timers/promises'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job } from '#common/records/job.ts'
 import type { RunStreamEvent } from '#common/run-stream/run-stream-event.ts'
 import type { ServiceContext } from '../context.ts'
 import { composeMessage, saveMessage } from '../conversations.ts'
+import { pause as pauseAtPace } from '../pause.ts'
 import { attachmentOf, type StoredFile } from '../stored-files.ts'
 import type { Account } from '../world.ts'
 
@@ -26,15 +26,11 @@ export function createWork(
   { account, bot, run, log, stop }: Running,
   { message, delegate }: { message: ChatMessage; delegate: Delegate },
 ) {
-  const { now, botPace = 1, holdBot, world } = context
+  const { now, world } = context
   const about = { bot_id: bot, run_id: run.id }
   const time = () => new Date(now()).toISOString()
 
-  async function pause(milliseconds: number) {
-    if (holdBot) await holdBot(stop.signal)
-    else if (botPace > 0) await wait(milliseconds * botPace, undefined, { signal: stop.signal })
-    stop.signal.throwIfAborted()
-  }
+  const pause = (milliseconds: number) => pauseAtPace(context, milliseconds, stop.signal)
 
   function post(details: Partial<ChatMessage>) {
     const posted = composeMessage(context, account, bot, { role: 'assistant', ...details })
