@@ -21,7 +21,15 @@ test('a bot’s cloud computer is watched, controlled with the click that asked 
     desktop.onBrowserPreview(count('previews'))
   })
   const told = () => page.evaluate(() => (window as unknown as Window).told)
-  const viewer = `${new URL(service.apiUrl).origin}/computer/open?name=Milo&observe=true`
+  const [bot] = service.world.accountOf('mira@example.com').bots
+  const answer = await fetch(
+    `${service.browserServiceUrl}/bots/${bot?.id}/computer/connect?observe=true&viewer=url`,
+    {
+      method: 'POST',
+      headers: { Authorization: `Bearer ${service.signIn('mira@example.com').access_token}` },
+    },
+  )
+  const { url: viewer } = (await answer.json()) as { url: string }
   const open = (address: string) =>
     page.evaluate(
       (address) =>

@@ -2,6 +2,7 @@ import { afterAll } from 'vitest'
 import { commands } from 'vitest/browser'
 import type {
   Change,
+  ComputerAccident,
   Interference,
   RequestPattern,
   ServiceCommands,
@@ -31,6 +32,8 @@ export async function startService(options?: ServiceOptions) {
     disconnect: () => commands.disconnectFeeds(apiUrl),
     /** Sends a row of the live feed to this user's clients. */
     announce: (email: string, change: Change) => commands.announce(apiUrl, email, change),
+    /** How a bot's cloud computer stands on the service, after what shall happen to it. */
+    computer: (bot: string, accident?: ComputerAccident) => commands.computer(apiUrl, bot, accident),
     /** A session for a client's `setSession`. */
     signIn: (email: string) => commands.signInUser(apiUrl, email),
     /** The code in the newest e-mail to this address. */

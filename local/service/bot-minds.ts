@@ -10,8 +10,44 @@ function inZone(time: number) {
   return new Date(time).toLocaleTimeString('en', { hour: 'numeric', minute: '2-digit' })
 }
 
+/** Goes on after its user did something in its browser, or chose not to. */
+export async function carryOnInBrowser({ message, browser, use, say }: Work) {
+  if (message.data.status === 'skipped') {
+    await say('No problem, I’ll do without. I’ve kept the **9:06** in mind, and you can book it later.')
+    return
+  }
+  await use('Looking at the page')
+  const screen = browser.look()
+  if (screen?.isControlled) return say('You still have control of my browser. Release it, and I’ll carry on.')
+  if (!screen?.signedInAs) return say('The page still asks to sign in, so I’ll carry on without an account.')
+  await use('Looking for your trains', 1800)
+  await say(`Thanks, I’m signed in as **${screen.signedInAs}**. Your ticket for the **9:06** is booked.`)
+}
+
 /** Tried in order; the first that fits what the user wrote answers. */
 const minds: Mind[] = [
+  { when: /^I’m done in the browser/, answer: carryOnInBrowser },
+  {
+    when: /\brestart\b.*\bbrowser\b/i,
+    async answer({ browser, use, say }) {
+      await use('Restarting my browser')
+      browser.restart()
+      await say('My browser has started anew.')
+    },
+  },
+  {
+    when: /\b(browser|log ?in|sign ?in|website|password)\b/i,
+    async answer({ browser, use, type, post, message }) {
+      browser.open('sign-in')
+      await use('Opening the website', 1800)
+      await type()
+      post({
+        kind: 'browser_handoff',
+        content: 'The site asks for your password. Please sign in, then I’ll carry on from there.',
+        data: { handoff_id: message.id, status: 'pending' },
+      })
+    },
+  },
   {
     when: /^\s*(thanks?( you)?|thank you|great|perfect|nice|awesome|lovely|cheers)\b.{0,40}$/i,
     async answer({ pause, react }) {
@@ -114,18 +150,6 @@ const minds: Mind[] = [
           ],
           allowCustom: true,
         },
-      })
-    },
-  },
-  {
-    when: /\b(browser|log ?in|sign ?in|website|password)\b/i,
-    async answer({ use, type, post, message }) {
-      await use('Opening the website', 1800)
-      await type()
-      post({
-        kind: 'browser_handoff',
-        content: 'The site asks for your password. Please sign in, then I’ll carry on from there.',
-        data: { handoff_id: message.id, status: 'pending' },
       })
     },
   },

@@ -47,6 +47,11 @@ export const serviceCommands = {
     const { world } = find(apiUrl)
     return world.announce(world.accountOf(email).user.id, change)
   },
+  computer(_, apiUrl, bot, accident) {
+    const { computers } = find(apiUrl)
+    if (accident) computers[accident](bot)
+    return computers.look(bot)
+  },
   signInUser: (_, apiUrl, email) => find(apiUrl).signIn(email),
   emailCode: (_, apiUrl, email) => find(apiUrl).codeFor(email),
 } satisfies { [Name in keyof ServiceCommands]: Command<Name> }

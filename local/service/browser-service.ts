@@ -1,40 +1,37 @@
 import { Hono } from 'hono'
 import { refuse, requireBot } from './application-api/requests.ts'
+import { computersOf } from './browser-computers.ts'
 import { browserViewerPage } from './browser-viewer.ts'
+import { viewerPath } from './browser-viewer-server.ts'
 import type { ServiceContext } from './context.ts'
 
-const hour = 3_600_000
-
 /** The cloud computers of bots: connecting, watching, taking control, and the page that shows one. */
-export function createBrowserService({ authenticate, addresses, now }: ServiceContext) {
+export function createBrowserService(context: ServiceContext) {
+  const { authenticate, addresses } = context
+  const computers = computersOf(context)
   const routes = new Hono()
-  /** By bot id; taking control makes a new generation. */
-  const computers = new Map<string, { generation: number; expires: number }>()
 
-  function computerOf(bot: string, { renew = false } = {}) {
-    const known = computers.get(bot)
-    const isUsable = known !== undefined && known.expires > now()
-    const computer = {
-      generation: isUsable && !renew ? known.generation : (known?.generation ?? 0) + 1,
-      expires: now() + hour,
-    }
-    computers.set(bot, computer)
-    return computer
-  }
+  const pageOf = (key: string, isInteractive: boolean) =>
+    browserViewerPage({
+      address: `${addresses.fileServiceUrl.replace(/^http/, 'ws')}${viewerPath}?key=${key}`,
+      isInteractive,
+    })
 
-  function viewer(request: Request, bot: string, isEmbedded: boolean) {
-    const { name } = requireBot(authenticate(request), bot)
-    const isInteractive = new URL(request.url).searchParams.get('observe') !== 'true'
-    const { generation } = computerOf(bot)
-    if (isEmbedded) return { html: browserViewerPage({ name, isInteractive }), generation }
-    const query = new URLSearchParams({ name, observe: String(!isInteractive) })
-    return { url: `${addresses.fileServiceUrl}/computer/open?${query}`, generation }
+  function viewer(request: Request, botId: string, isEmbedded: boolean) {
+    const account = authenticate(request)
+    const computer = computers.start(account, requireBot(account, botId).id)
+    const { generation } = computer
+    const key = computers.createKey(computer)
+    const observe = new URL(request.url).searchParams.get('observe') === 'true'
+    // The phone's screen says when its document may react.
+    if (isEmbedded) return { html: pageOf(key, false), generation }
+    return { url: `${addresses.fileServiceUrl}/computer/open?key=${key}&observe=${observe}`, generation }
   }
 
   routes.get('/bots/:bot/computer/status', (request) => {
     const bot = requireBot(authenticate(request.req.raw), request.req.param('bot'))
-    const computer = computers.get(bot.id)
-    if (!computer || computer.expires <= now()) return request.json({ status: 'stopped', login_sync: {} })
+    const computer = computers.running(bot.id)
+    if (!computer) return request.json({ status: 'stopped', login_sync: {} })
     const { generation, expires } = computer
     return request.json({
       status: 'ready',
@@ -45,14 +42,20 @@ export function createBrowserService({ authenticate, addresses, now }: ServiceCo
   })
 
   routes.post('/bots/:bot/computer/connect', (request) => {
-    const bot = requireBot(authenticate(request.req.raw), request.req.param('bot'))
+    const account = authenticate(request.req.raw)
+    const bot = requireBot(account, request.req.param('bot'))
     const { observe, viewer: form } = request.req.query()
     if (observe === 'true') return request.json(viewer(request.req.raw, bot.id, form === 'embed'))
-    return request.json({ generation: computerOf(bot.id, { renew: true }).generation })
+    const computer = computers.start(account, bot.id)
+    computer.isControlled = true
+    return request.json({ generation: computer.generation })
   })
 
   routes.post('/bots/:bot/computer/view', (request) => {
-    requireBot(authenticate(request.req.raw), request.req.param('bot'))
+    const account = authenticate(request.req.raw)
+    const bot = requireBot(account, request.req.param('bot'))
+    if (!computers.running(bot.id)) refuse(409, 'The browser has expired. Please reconnect.')
+    computers.start(account, bot.id)
     return request.json({})
   })
 
@@ -63,13 +66,20 @@ export function createBrowserService({ authenticate, addresses, now }: ServiceCo
   })
 
   routes.post('/computer/disconnect', (request) => {
-    authenticate(request.req.raw)
+    const account = authenticate(request.req.raw)
+    const { bot_id } = request.req.query()
+    const released = bot_id ? [requireBot(account, bot_id)] : account.bots
+    for (const { id } of released) {
+      const computer = computers.running(id)
+      if (computer) computer.isControlled = false
+    }
     return request.json({})
   })
 
   routes.get('/computer/open', (request) => {
-    const { name = 'Your bot', observe } = request.req.query()
-    return request.html(browserViewerPage({ name, isInteractive: observe !== 'true' }))
+    const { key = '', observe } = request.req.query()
+    if (!computers.isCurrent(key)) refuse(403, 'This address has expired.')
+    return request.html(pageOf(key, observe !== 'true'))
   })
 
   return routes

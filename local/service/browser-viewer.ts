@@ -1,6 +1,14 @@
-/** The page that shows a bot's cloud computer: a small drawn browser that takes clicks and typing. */
-export function browserViewerPage({ name, isInteractive }: { name: string; isInteractive: boolean }) {
-  const settings = JSON.stringify({ name, isInteractive }).replaceAll('<', '\\u003c')
+type ViewerPage = {
+  /** Where its live connection begins. */
+  address: string
+  isInteractive: boolean
+}
+
+/**
+ * The page that shows a bot's cloud computer, in a window of its own, in the desktop app or in the phone's frame. It
+ * only draws what the service tells it and passes on clicks and keys.
+ */
+export function browserViewerPage(settings: ViewerPage) {
   return `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
@@ -10,17 +18,17 @@ export function browserViewerPage({ name, isInteractive }: { name: string; isInt
   html, body { margin: 0; height: 100%; background: #15161a }
   body { display: grid; place-items: center }
   canvas { max-width: 100%; max-height: 100%; outline: 0 }
-  p { position: fixed; right: 12px; bottom: 8px; margin: 0; color: #5d6069; font: 13px system-ui, sans-serif }
+  p { position: fixed; right: 12px; bottom: 8px; margin: 0; color: #b9bcc6; font: 13px system-ui, sans-serif }
 </style>
 <canvas width="1280" height="800" tabindex="0" aria-label="Cloud computer"></canvas>
-<p></p>
+<p role="status"></p>
 <script>
-  const settings = ${settings}
+  const settings = ${JSON.stringify(settings).replaceAll('<', '\\u003c')}
   const canvas = document.querySelector('canvas')
   const paint = canvas.getContext('2d')
+  const longestPaste = 100000
   let isInteractive = settings.isInteractive
-  let typed = ''
-  let pointer = null
+  let connection
 
   function box(x, y, width, height, radius, colour) {
     paint.fillStyle = colour
@@ -33,69 +41,98 @@ export function browserViewerPage({ name, isInteractive }: { name: string; isInt
     paint.font = weight + ' ' + size + 'px system-ui, sans-serif'
     paint.fillText(text, x, y)
   }
-  function draw() {
+  function draw({ site, fields, pointer, signedInAs }) {
+    const isSigningIn = site === 'sign-in'
     box(0, 0, 1280, 800, 0, '#ffffff')
     box(0, 0, 1280, 84, 0, '#e9eaee')
     box(16, 10, 230, 34, 8, '#ffffff')
-    write('Train times', 34, 33, 15, '#2b2d33')
+    write(isSigningIn ? 'Sign in' : 'Train times', 34, 33, 15, '#2b2d33')
     box(16, 48, 1248, 30, 15, '#ffffff')
-    write('trains.example/berlin-hamburg', 36, 68, 14, '#5d6069')
-    write('Berlin to Hamburg', 96, 170, 34, '#1d1f24', 600)
-    box(96, 200, 620, 48, 10, '#f1f2f5')
-    write(typed || 'Search for a station', 116, 231, 18, typed ? '#1d1f24' : '#8a8d96')
-    const trains = [['08:06', '09:53', '€39.90'], ['09:06', '10:52', '€29.90'], ['10:06', '11:53', '€54.90']]
-    trains.forEach(([leaves, arrives, price], row) => {
-      const y = 280 + row * 96
-      box(96, y, 1088, 80, 12, row === 1 ? '#eef4ff' : '#f8f8fa')
-      write(leaves + '  –  ' + arrives, 124, y + 48, 22, '#1d1f24', 600)
-      write('Direct, 1 h 47 min', 400, y + 47, 17, '#5d6069')
-      write(price, 1076, y + 48, 22, '#1d1f24', 600)
-    })
-    // Beside the remote screen, which looks the same for whoever controls it.
-    document.querySelector('p').textContent = isInteractive ? 'You have control' : settings.name + ' is browsing'
+    write('trains.example/' + (isSigningIn ? 'sign-in' : 'berlin-hamburg'), 36, 68, 14, '#5d6069')
+    write(isSigningIn ? 'Sign in to Trains' : 'Berlin to Hamburg', 96, 170, 34, '#1d1f24', 600)
+    if (signedInAs) write(signedInAs, 900, 170, 16, '#5d6069')
+    for (const { label, y, text, isFocused } of fields) {
+      box(94, y - 2, 624, 52, 12, isFocused ? '#3b6fe0' : '#ffffff')
+      box(96, y, 620, 48, 10, '#f1f2f5')
+      write(text || label, 116, y + 31, 18, text ? '#1d1f24' : '#8a8d96')
+    }
+    if (isSigningIn) {
+      box(96, 336, 620, 48, 10, '#1d1f24')
+      write('Sign in', 376, 367, 18, '#ffffff', 600)
+    } else {
+      const trains = [['08:06', '09:53', '€39.90'], ['09:06', '10:52', '€29.90'], ['10:06', '11:53', '€54.90']]
+      trains.forEach(([leaves, arrives, price], row) => {
+        const y = 280 + row * 96
+        box(96, y, 1088, 80, 12, row === 1 ? '#eef4ff' : '#f8f8fa')
+        write(leaves + '  –  ' + arrives, 124, y + 48, 22, '#1d1f24', 600)
+        write('Direct, 1 h 47 min', 400, y + 47, 17, '#5d6069')
+        write(price, 1076, y + 48, 22, '#1d1f24', 600)
+      })
+    }
     if (pointer) box(pointer.x - 7, pointer.y - 7, 14, 14, 7, '#3b6fe0')
   }
 
   const tell = (type, message) => parent !== window && parent.postMessage({ browserViewer: true, type, message }, '*')
-  function type(text) {
-    if (!isInteractive) return
-    typed = (typed + text).slice(0, 60)
-    draw()
+  const isConnected = () => connection?.readyState === WebSocket.OPEN
+  function send(input) {
+    if (isInteractive && isConnected()) connection.send(JSON.stringify(input))
   }
-  function press(key) {
-    if (!isInteractive) return
-    if (key === 65288) typed = typed.slice(0, -1)
-    draw()
+  function paste(text) {
+    if (text.length > longestPaste) return tell('pasteError', 'This text is too long to paste.')
+    if (!isInteractive || !isConnected()) return tell('pasteError', 'Take control to paste.')
+    send({ type: 'text', text })
+    tell('pasted')
   }
 
-  window.setBrowserInteractive = (value) => { isInteractive = value; draw() }
+  /** A connection that ends is tried once more: the second failure is final. */
+  function connect(isSecondTry) {
+    const line = document.querySelector('p')
+    const own = new WebSocket(settings.address)
+    connection = own
+    let wasOpen = false
+    own.addEventListener('message', ({ data }) => {
+      draw(JSON.parse(data))
+      if (wasOpen) return
+      wasOpen = true
+      line.textContent = ''
+      document.title = 'Bots browser connected'
+      tell('ready')
+    })
+    own.addEventListener('close', () => {
+      line.textContent = 'The connection was lost.'
+      document.title = 'Bots browser disconnected'
+      if (isSecondTry && !wasOpen) return tell('error', 'The connection to the browser was lost.')
+      tell('loading')
+      setTimeout(connect, 1000, true)
+    })
+  }
+
+  window.setBrowserInteractive = (value) => { isInteractive = value }
   window.getBrowserPreview = () => canvas.toDataURL('image/png')
   canvas.addEventListener('pointerdown', (event) => {
-    if (!isInteractive) return
     const shown = canvas.getBoundingClientRect()
     const scale = canvas.width / shown.width
-    pointer = { x: (event.clientX - shown.left) * scale, y: (event.clientY - shown.top) * scale }
-    draw()
+    send({ type: 'click', x: (event.clientX - shown.left) * scale, y: (event.clientY - shown.top) * scale })
   })
-  canvas.addEventListener('keydown', (event) => {
-    if (event.key === 'Backspace') press(65288)
-    else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) type(event.key)
+  const keys = { Backspace: 65288, Tab: 65289, Enter: 65293 }
+  window.addEventListener('keydown', (event) => {
+    if (event.ctrlKey || event.metaKey || !isInteractive) return
+    if (event.key in keys) send({ type: 'key', key: keys[event.key] })
+    else if (event.key.length === 1) send({ type: 'text', text: event.key })
+    else return
+    event.preventDefault()
   })
   // The phone app embeds this page and speaks to it by messages.
   window.addEventListener('message', ({ source, data }) => {
-    const command = source === parent && data?.browserCommand
+    const command = source === parent && parent !== window && data?.browserCommand
     if (!command) return
     if (command.type === 'interactive') window.setBrowserInteractive(command.value === true)
-    else if (command.type === 'text') type(command.text)
-    else if (command.type === 'key') press(command.key)
-    else if (command.type === 'paste') { type(command.text); tell('pasted') }
+    else if (command.type === 'text') send({ type: 'text', text: command.text })
+    else if (command.type === 'key') send({ type: 'key', key: command.key })
+    else if (command.type === 'paste') paste(command.text)
   })
-  window.addEventListener('offline', () => { document.title = 'Bots browser disconnected' })
-  window.addEventListener('online', () => { document.title = 'Bots browser connected' })
 
-  draw()
-  document.title = 'Bots browser connected'
-  tell('ready')
+  connect(false)
 </script>
 `
 }

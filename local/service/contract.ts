@@ -100,6 +100,22 @@ export type SessionTokens = {
   user: SignedInUser & { aud: string; role: string; app_metadata: Record<string, unknown> }
 }
 
+/** A bot's cloud computer as it stands on the service, whatever its viewers show. */
+export type ComputerState = {
+  generation: string
+  /** The user has control, so the bot can't go on. */
+  isControlled: boolean
+  site: 'timetable' | 'sign-in'
+  /** What stands in the page's fields, by name: "station", or "email" and "password". */
+  typed: Record<string, string>
+  signedInAs: string
+  /** How many pages show it right now. */
+  viewers: number
+}
+
+/** Cuts its viewers off, starts it anew (another generation), or ends it. */
+export type ComputerAccident = 'disconnect' | 'restart' | 'stop'
+
 /** What page tests can ask of the services that they start. Each is known by its `apiUrl`. */
 export type ServiceCommands = {
   startService: (options?: ServiceOptions) => Promise<ServiceAddresses>
@@ -115,6 +131,8 @@ export type ServiceCommands = {
   releaseAnswers: (apiUrl: string) => Promise<void>
   disconnectFeeds: (apiUrl: string) => Promise<void>
   announce: (apiUrl: string, email: string, change: Change) => Promise<ThreadEvent>
+  /** Lets something happen to a bot's cloud computer, if asked for, and tells how that stands then. */
+  computer: (apiUrl: string, bot: string, accident?: ComputerAccident) => Promise<ComputerState | null>
   signInUser: (apiUrl: string, email: string) => Promise<SessionTokens>
   emailCode: (apiUrl: string, email: string) => Promise<string | undefined>
 }

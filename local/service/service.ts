@@ -3,6 +3,8 @@ import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createAdaptorServer } from '@hono/node-server'
 import { HTTPException } from 'hono/http-exception'
+import { computersOf } from './browser-computers.ts'
+import { createViewerServer, viewerPath } from './browser-viewer-server.ts'
 import type { ServiceContext } from './context.ts'
 import type { ServiceAddresses, ServiceOptions } from './contract.ts'
 import { createEmailCodes } from './email-codes.ts'
@@ -88,8 +90,10 @@ export async function startLocalService({
   }
   const realtime = createRealtime(context)
   const relay = createRelayServer(context)
+  const viewers = createViewerServer(context)
   servers[0]?.on('upgrade', async (request, socket, head) => {
-    const service = request.url === relayPath ? relay : realtime
+    const path = request.url?.split('?', 1)[0]
+    const service = path === relayPath ? relay : path === viewerPath ? viewers : realtime
     if (await traffic.admit(request)) service.accept(request, socket, head)
     else socket.destroy()
   })
@@ -111,6 +115,8 @@ export async function startLocalService({
     disconnect: realtime.disconnect,
     /** Cuts the transcription of all meetings that are recorded right now. */
     disconnectRelay: relay.disconnect,
+    /** The bots' cloud computers: `look(bot)` tells who has control and what was typed, `disconnect(bot)` cuts viewers off. */
+    computers: computersOf(context),
     /** The code that the newest e-mail to this address holds. */
     codeFor: emailCodes.latest,
     /** Signs a user in without the way through the e-mail. */
@@ -119,6 +125,7 @@ export async function startLocalService({
       closing.abort()
       realtime.close()
       relay.close()
+      viewers.close()
       await closeServers()
     },
   }

@@ -3,7 +3,8 @@ import { Hono } from 'hono'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import type { ExchangeMessage } from '#common/records/exchange-message.ts'
 import type { ServiceContext } from '../context.ts'
-import { composeMessage, saveMessage } from '../conversations.ts'
+import { saveMessage } from '../conversations.ts'
+import { agentsOf } from '../runtime/agents.ts'
 import type { Account } from '../world.ts'
 import {
   documentOf,
@@ -102,7 +103,11 @@ export function messages(context: ServiceContext) {
     if (!message) refuse(404, 'This request is no longer open.')
     const { status } = await readBody(request)
     if (status !== 'done' && status !== 'skipped') refuse(422, 'status must be "done" or "skipped".')
-    saveMessage(context, account, bot, { ...message, data: { ...message.data, status } })
+    // Several screens can answer: the first answer counts, and the bot goes on once.
+    if (message.data.status !== 'pending') return request.json({ status: message.data.status })
+    const answered: ChatMessage = { ...message, data: { ...message.data, status } }
+    saveMessage(context, account, bot, answered)
+    agentsOf(context).carryOn(account, bot, answered)
     return request.json({ status })
   })
 
@@ -110,11 +115,7 @@ export function messages(context: ServiceContext) {
     const { account } = request.var
     const bot = requireBot(account, request.req.param('bot'))
     const requestId = requireId((await readBody(request)).request_id, 'request_id')
-    const known = historyOf(account, bot.id).some(({ request_id }) => request_id === requestId)
-    if (!known) {
-      const told = { role: 'user', request_id: requestId, content: 'I’m done in the browser.' } as const
-      saveMessage(context, account, bot.id, composeMessage(context, account, bot.id, told))
-    }
+    agentsOf(context).submit(account, bot.id, { request_id: requestId, content: 'I’m done in the browser.' })
     return request.json({})
   })
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { AcceptedChat, ActivityThread, Run } from '#common/records/run.ts'
-import { answer } from '../bot-minds.ts'
+import { answer, carryOnInBrowser } from '../bot-minds.ts'
 import type { ServiceContext } from '../context.ts'
 import { composeMessage, saveMessage } from '../conversations.ts'
 import type { Account } from '../world.ts'
@@ -113,7 +113,19 @@ export function createAgents(context: ServiceContext) {
     void perform(createRun(account, bot, 'worker'), task)
   }
 
-  /** Saves the user's message and lets the bot answer it, in place of what it was doing. */
+  /** The bot begins its next main run, in place of what it was doing. */
+  function begin(account: Account, bot: string, message: ChatMessage, react: (work: Work) => Promise<void>) {
+    for (const state of states.values()) {
+      const isActive = state.run.status === 'queued' || state.run.status === 'running'
+      if (state.bot === bot && isActive && state.run.session_kind === 'main') cancel(state)
+    }
+    const state = createRun(account, bot, 'main')
+    waiting.push({ state, task: (state) => react(createWork(context, state, { message, delegate })) })
+    startWaiting()
+    return state.run
+  }
+
+  /** Saves the user's message and lets the bot answer it. */
   function submit(
     account: Account,
     bot: string,
@@ -128,16 +140,9 @@ export function createAgents(context: ServiceContext) {
       bot,
       composeMessage(context, account, bot, { role: 'user', ...message }),
     )
-    for (const state of states.values()) {
-      const isActive = state.run.status === 'queued' || state.run.status === 'running'
-      if (state.bot === bot && isActive && state.run.session_kind === 'main') cancel(state)
-    }
-    const state = createRun(account, bot, 'main')
-    const { id, agent_thread_id, agent_run_id } = state.run
+    const { id, agent_thread_id, agent_run_id } = begin(account, bot, saved, answer)
     const accepted = { accepted: true, run_id: id, thread_id: agent_thread_id, native_run_id: agent_run_id }
     submissions.set(key, accepted)
-    waiting.push({ state, task: (state) => answer(createWork(context, state, { message: saved, delegate })) })
-    startWaiting()
     return accepted
   }
 
@@ -161,6 +166,9 @@ export function createAgents(context: ServiceContext) {
   return {
     submit,
     wake,
+    /** The user has answered a request for help in the bot's browser. */
+    carryOn: (account: Account, bot: string, handoff: ChatMessage) =>
+      void begin(account, bot, handoff, carryOnInBrowser),
     submission: (account: Account, bot: string, request: string) =>
       submissions.get(`${account.user.id}/${bot}/${request}`),
     busyThreads: (account: Account) =>

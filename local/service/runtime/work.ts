@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job } from '#common/records/job.ts'
 import type { RunStreamEvent } from '#common/run-stream/run-stream-event.ts'
+import { computersOf } from '../browser-computers.ts'
 import type { ServiceContext } from '../context.ts'
+import type { ComputerState } from '../contract.ts'
 import { composeMessage, saveMessage } from '../conversations.ts'
 import { pause as pauseAtPace } from '../pause.ts'
 import { attachmentOf, type StoredFile } from '../stored-files.ts'
@@ -114,7 +116,15 @@ export function createWork(
     })
   }
 
-  return { account, bot, message, pause, type, use, say, post, react, shareFile, addJob, delegateTo }
+  /** The bot's own browser. */
+  const computers = computersOf(context)
+  const browser = {
+    open: (site: ComputerState['site']) => void computers.browse(account, bot, site),
+    look: () => computers.look(bot),
+    restart: () => computers.restart(bot),
+  }
+
+  return { account, bot, message, browser, pause, type, use, say, post, react, shareFile, addJob, delegateTo }
 }
 
 export type Work = ReturnType<typeof createWork>
