@@ -1,41 +1,52 @@
 import { expect, test, vi } from 'vitest'
 import { createCloudComputer } from './cloud-computer.ts'
 
-const viewer = { url: 'https://files.example/computer/open', generation: 7 }
+const viewer = { url: 'https://files.example/computer/open', generation: 'seventh' }
+
+const limit = { timeoutMs: expect.any(Number) }
+const control = () => ({ releaseAnywhere: vi.fn(async () => {}), releaseAll: vi.fn(async () => {}) })
 
 test('opens the viewer in the window on the desktop and in a tab on the web', async () => {
   const api = vi.fn(async () => viewer)
   const openExternal = vi.fn(async () => {})
   const desktop = { openBrowser: vi.fn(async () => {}) }
-  const onWeb = createCloudComputer({ api: () => api as never, desktop: undefined, openExternal })
-  const onDesktop = createCloudComputer({ api: () => api as never, desktop, openExternal })
+  const onWeb = createCloudComputer({ api: () => api as never, control, desktop: undefined, openExternal })
+  const onDesktop = createCloudComputer({ api: () => api as never, control, desktop, openExternal })
 
-  expect(await onWeb.openBrowser('b/1', undefined, true)).toBe(7)
-  expect(api).toHaveBeenLastCalledWith('/computer/viewer?bot_id=b%2F1&observe=true&activate=false', 'POST')
+  expect(await onWeb.openBrowser('b/1', undefined, true)).toBe('seventh')
+  const viewing = '/computer/viewer?bot_id=b%2F1&observe=true&activate=false'
+  expect(api).toHaveBeenLastCalledWith(viewing, 'POST', undefined, limit)
   expect(openExternal).toHaveBeenCalledExactlyOnceWith(viewer.url)
-  expect(await onDesktop.openBrowser('b/1', undefined, false, false, true)).toBe(7)
-  expect(api).toHaveBeenLastCalledWith('/bots/b%2F1/computer/connect?observe=true&viewer=url', 'POST')
+  expect(await onDesktop.openBrowser('b/1', undefined, false, false, true)).toBe('seventh')
+  const connecting = '/bots/b%2F1/computer/connect?observe=true&viewer=url'
+  expect(api).toHaveBeenLastCalledWith(connecting, 'POST', undefined, limit)
   expect(desktop.openBrowser).toHaveBeenCalledExactlyOnceWith(viewer.url)
 
   expect(await onDesktop.openBrowser('b1', () => false)).toBeUndefined()
   expect(desktop.openBrowser).toHaveBeenCalledOnce()
 })
 
-test('disconnects only once the desktop’s view is closed', async () => {
-  const api = vi.fn(async () => ({}))
+test('gives control back only once the desktop’s view is closed, and tells the screen that showed it', async () => {
   const closeBrowser = vi.fn(async () => {})
+  const released = control()
   const computer = createCloudComputer({
-    api: () => api as never,
+    api: vi.fn(),
+    control: () => released,
     desktop: { closeBrowser },
     openExternal: vi.fn(),
   })
+  const dismissed = vi.fn()
+  const stop = computer.onBrowserDismissed(dismissed)
   closeBrowser.mockRejectedValueOnce(new Error('Stuck'))
-  await expect(computer.closeBrowser('b 1')).rejects.toThrow('Stuck')
-  expect(api).not.toHaveBeenCalled()
-  await computer.closeBrowser('b 1')
+  await expect(computer.closeBrowser('milo')).rejects.toThrow('Stuck')
+  expect(released.releaseAnywhere).not.toHaveBeenCalled()
+  expect(dismissed).not.toHaveBeenCalled()
+
+  await computer.closeBrowser('milo')
+  expect(released.releaseAnywhere).toHaveBeenCalledExactlyOnceWith('milo')
+  expect(dismissed).toHaveBeenCalledOnce()
+  stop()
   await computer.closeBrowser()
-  expect(api.mock.calls).toEqual([
-    ['/computer/disconnect?bot_id=b%201', 'POST'],
-    ['/computer/disconnect', 'POST'],
-  ])
+  expect(released.releaseAll).toHaveBeenCalledOnce()
+  expect(dismissed).toHaveBeenCalledOnce()
 })

@@ -1,23 +1,34 @@
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { requestPath } from '#common/request-path.ts'
 import { account } from './account.ts'
+import { type BrowserControl, browserControl } from './browser-control.ts'
 import type { Api } from './create-api.ts'
 import { desktop } from './desktop.ts'
 import { openExternal } from './external-links.ts'
+import { timeLimits } from './time-limits.ts'
 
-type ComputerViewer = {
-  url: string
-  /** Names this connection; later answers about the computer's status carry it too. */
-  generation: number
+export type ComputerStatus = {
+  /** "ready" when it runs and can be viewed. */
+  status: string
+  expires_at?: string
+  /** Names the connection that is in force; only ever compared. */
+  generation: string
+  /** Sign-ins that the user's other browsers share with it. */
+  login_sync?: { conflicts?: boolean | number; unavailable?: boolean | number }
 }
+
+export type ComputerViewer = { url: string; generation: string }
 
 type Options = {
   api: () => Api
+  control: () => Pick<BrowserControl, 'releaseAnywhere' | 'releaseAll'>
   desktop: Partial<DesktopBridge> | undefined
   openExternal: typeof openExternal
 }
 
-export function createCloudComputer({ api, desktop, openExternal }: Options) {
+export function createCloudComputer({ api, control, desktop, openExternal }: Options) {
+  const closings = new Set<() => void>()
+
   /**
    * Shows a bot's cloud computer, in the window on the desktop and else in a tab. Returns the viewer's generation,
    * or nothing when `isActive` says that the screen that asked has moved on.
@@ -34,6 +45,8 @@ export function createCloudComputer({ api, desktop, openExternal }: Options) {
         ? `${requestPath('bots', bot, 'computer', 'connect')}?observe=true&viewer=url`
         : `/computer/viewer?bot_id=${encodeURIComponent(bot)}&observe=${observe}&activate=${activate}`,
       'POST',
+      undefined,
+      { timeoutMs: timeLimits.browserStart },
     )
     if (!isActive()) return undefined
     if (desktop) await desktop.openBrowser?.(viewer.url)
@@ -41,17 +54,30 @@ export function createCloudComputer({ api, desktop, openExternal }: Options) {
     return viewer.generation
   }
 
-  async function closeBrowser(bot?: string) {
-    const request = api()
+  /** Something else wants the window: the view that covers it goes, and the screen that shows it hears of it. */
+  async function dismissBrowser() {
     await desktop?.closeBrowser?.()
-    await request(`/computer/disconnect${bot ? `?bot_id=${encodeURIComponent(bot)}` : ''}`, 'POST')
+    for (const tell of closings) tell()
   }
 
-  return { openBrowser, closeBrowser }
+  async function closeBrowser(bot?: string) {
+    const { releaseAnywhere, releaseAll } = control()
+    await dismissBrowser()
+    await (bot ? releaseAnywhere(bot) : releaseAll())
+  }
+
+  /** Calls `act` when the app closes the view by itself; the main process tells only of its own reasons. */
+  function onBrowserDismissed(act: () => void) {
+    closings.add(act)
+    return () => void closings.delete(act)
+  }
+
+  return { openBrowser, closeBrowser, dismissBrowser, onBrowserDismissed }
 }
 
-export const { openBrowser, closeBrowser } = createCloudComputer({
+export const { openBrowser, closeBrowser, dismissBrowser, onBrowserDismissed } = createCloudComputer({
   api: () => account().api,
+  control: browserControl,
   desktop,
   openExternal,
 })

@@ -7,6 +7,9 @@ export const timeLimits = {
   read: 30_000,
   change: 120_000,
   setting: 15_000,
+  /** What a bot's cloud browser is asked while it runs; starting one takes longer. */
+  browser: 20_000,
+  browserStart: 150_000,
   message: 30_000,
   preview: 60_000,
   file: 120_000,

@@ -2,6 +2,7 @@ import type { AppNotice, NotificationTarget, RecordingNavigateTarget } from '#br
 import { type App, app } from '#renderer/app/app.ts'
 import { meetingTarget, type Place } from '#renderer/app/place.ts'
 import { type Conversations, conversations } from '#renderer/conversations/conversations.ts'
+import { dismissBrowser } from '#renderer/data/cloud-computer.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { type Meetings, meetings } from '#renderer/meetings/meetings.ts'
 
@@ -17,12 +18,22 @@ type ShowNotice = (notice: AppNotice, bot: ReturnType<App['bots']['find']>, open
 /** The assistant that writes about all meetings has no conversation here. */
 const insights = 'ai-insights'
 
+type Ways = {
+  showNotice: ShowNotice
+  /** Takes a cloud browser off the window. */
+  dismissBrowser: () => Promise<void>
+}
+
 /** Turns what the desktop app's main process says into the place that the window shows. */
-export function createDesktopEvents(parts: () => Parts, desktop: App['desktop'], showNotice: ShowNotice) {
+export function createDesktopEvents(
+  parts: () => Parts,
+  desktop: App['desktop'],
+  { showNotice, dismissBrowser }: Ways,
+) {
   /** Comes from outside the page: a cloud browser that covers it gives way. */
   function arriveAt(place: Partial<Place>) {
     const { app } = parts()
-    desktop?.closeBrowser?.().catch(app.fail)
+    dismissBrowser().catch(app.fail)
     app.go(place)
   }
 
@@ -99,8 +110,11 @@ export function createDesktopEvents(parts: () => Parts, desktop: App['desktop'],
 export const followDesktop = createDesktopEvents(
   () => ({ app: app(), conversations: conversations(), meetings: meetings() }),
   desktop,
-  async (notice, bot, open) => {
-    const { showNotice } = await import('#renderer/conversations/notifications/show-notice.tsx')
-    showNotice({ ...notice, kind: notice.bot ? 'message' : 'meeting' }, bot, open)
+  {
+    async showNotice(notice, bot, open) {
+      const { showNotice } = await import('#renderer/conversations/notifications/show-notice.tsx')
+      showNotice({ ...notice, kind: notice.bot ? 'message' : 'meeting' }, bot, open)
+    },
+    dismissBrowser,
   },
 )

@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import { endWith } from '#renderer/app/watch.ts'
 import { conversations } from '#renderer/conversations/conversations.ts'
 import { eachAccount } from '#renderer/data/account.ts'
+import { browserControl } from '#renderer/data/browser-control.ts'
 import { supabase } from '#renderer/data/client.ts'
 import { connectEvents } from '#renderer/data/events.ts'
 import { forgetAccounts } from '#renderer/data/forget-account.ts'
@@ -19,6 +20,7 @@ export function followAccounts() {
       conversations()
       meetings()
       settingsSync()
+      browserControl()
       const current = session()
       if (current) endWith(signal, connectEvents(supabase(), current))
       // What was told to somebody is nobody else's business.

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import { account } from '#renderer/data/account.ts'
+import { browserControl } from '#renderer/data/browser-control.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 
 export type HandoffAnswer = 'done' | 'skipped'
@@ -14,7 +15,7 @@ export async function finishBrowserHandoff(
   const { api } = account()
   // A view that stays large can be closed by hand; the bot waits for the answer.
   await desktop?.setBrowserExpanded?.(false).catch(() => {})
-  await api(`/computer/disconnect?bot_id=${encodeURIComponent(botId)}`, 'POST')
+  await browserControl().releaseAnywhere(botId)
   const { status } = await api<{ status: HandoffAnswer }>(
     requestPath('bots', botId, 'browser-handoffs', message.data.handoff_id ?? ''),
     'POST',
