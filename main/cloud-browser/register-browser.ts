@@ -89,12 +89,13 @@ export function registerBrowser(
       const connected = connectViewer(view.webContents, clock, () => {
         if (current === viewer) close({ notify: viewer.isAttached })
       })
-      await view.webContents.loadURL(url.href).catch((cause) => {
+      const loaded = view.webContents.loadURL(url.href).catch((cause) => {
         requireCurrent()
         // The page shows what it is told, and the cause names the address, with its key.
         throw new Error(t('Browser disconnected. Please retry.'), { cause })
       })
-      await connected
+      // A page that never ends to load is given up like one that never connects.
+      await Promise.all([loaded, connected])
       requireCurrent()
       viewer.aspectRatio = (await page.aspectRatio()) ?? viewer.aspectRatio
       requireCurrent()

@@ -1,4 +1,3 @@
-import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { requestPath } from '#common/request-path.ts'
 import { type Account, perAccount } from './account.ts'
@@ -6,8 +5,15 @@ import { type ControlledBrowsers, controlledBrowsers } from './controlled-browse
 import { createRetryTimer } from './retry-timer.ts'
 import { timeLimits } from './time-limits.ts'
 
-/** By bot id: the browsers that the user controls, each with its generation once the service has named it. */
-type Taken = Readonly<Record<string, { generation: string }>>
+type Taken = {
+  /** Which start of the browser it is, once the service has named it. */
+  generation: string
+  /** The user is done with it, but the service couldn't be told yet. */
+  isOwed: boolean
+}
+
+/** By bot id */
+type TakenBrowsers = Readonly<Record<string, Taken>>
 
 const limit = { timeoutMs: timeLimits.browser }
 
@@ -20,10 +26,12 @@ export function createBrowserControl(
   { api, signal }: Pick<Account, 'api' | 'signal'>,
   device: ControlledBrowsers,
 ) {
-  const store = createStore<Taken>(() => ({}))
+  const store = createStore<TakenBrowsers>(() => ({}))
   const turns = new Map<string, Promise<unknown>>()
   const retries = new Map<string, ReturnType<typeof createRetryTimer>>()
   const isTaken = (bot: string) => bot in store.getState()
+  const mark = (bot: string, taken: Partial<Taken>) =>
+    store.setState((all) => ({ [bot]: { generation: '', isOwed: false, ...all[bot], ...taken } }))
 
   signal.addEventListener('abort', () => {
     for (const retry of retries.values()) retry.end()
@@ -59,7 +67,10 @@ export function createBrowserControl(
       await api(`/computer/disconnect?bot_id=${encodeURIComponent(bot)}`, 'POST', undefined, limit)
       forget(bot)
     } catch (error) {
-      if (isTaken(bot) && !signal.aborted) retryOf(bot).schedule()
+      if (isTaken(bot) && !signal.aborted) {
+        mark(bot, { isOwed: true })
+        retryOf(bot).schedule()
+      }
       throw error
     }
   }
@@ -74,6 +85,8 @@ export function createBrowserControl(
   return {
     store,
     isTaken,
+    /** Whether it is being given back already, for as long as that takes. */
+    isOwed: (bot: string) => store.getState()[bot]?.isOwed === true,
     release,
 
     /** Resolves with the generation that the browser has from now on; empty when the service names none. */
@@ -81,11 +94,11 @@ export function createBrowserControl(
       return inTurn(bot, async () => {
         retryOf(bot).end()
         device.keep(bot)
-        store.setState({ [bot]: { generation: '' } })
+        mark(bot, { generation: '', isOwed: false })
         try {
           const path = requestPath('bots', bot, 'computer', 'connect')
           const { generation = '' } = await api<{ generation?: string }>(path, 'POST', undefined, limit)
-          store.setState({ [bot]: { generation } })
+          mark(bot, { generation })
           return generation
         } catch (error) {
           // The service may have given it all the same.
@@ -114,7 +127,7 @@ export function createBrowserControl(
     /** Gives back what pages that have ended left taken. */
     async releaseAbandoned() {
       for (const bot of await device.abandoned()) {
-        store.setState({ [bot]: { generation: '' } })
+        mark(bot, { isOwed: true })
         void release(bot).catch(() => {})
       }
     },
@@ -127,8 +140,3 @@ export const browserControl = perAccount(
   (account) => createBrowserControl(account, controlledBrowsers(account.id ?? '')),
   (control) => void control.releaseAbandoned(),
 )
-
-/** Whether the user controls this bot's browser, or still has to give it back. */
-export function useIsBrowserTaken(bot: string) {
-  return useStore(browserControl().store, (taken) => bot in taken)
-}

@@ -26,7 +26,7 @@ test('opens the viewer in the window on the desktop and in a tab on the web', as
   expect(desktop.openBrowser).toHaveBeenCalledOnce()
 })
 
-test('gives control back only once the desktop’s view is closed, and tells the screen that showed it', async () => {
+test('the view leaves the window, closes, and then control is given back', async () => {
   const closeBrowser = vi.fn(async () => {})
   const released = control()
   const computer = createCloudComputer({
@@ -40,13 +40,12 @@ test('gives control back only once the desktop’s view is closed, and tells the
   closeBrowser.mockRejectedValueOnce(new Error('Stuck'))
   await expect(computer.closeBrowser('milo')).rejects.toThrow('Stuck')
   expect(released.releaseAnywhere).not.toHaveBeenCalled()
-  expect(dismissed).not.toHaveBeenCalled()
 
   await computer.closeBrowser('milo')
   expect(released.releaseAnywhere).toHaveBeenCalledExactlyOnceWith('milo')
-  expect(dismissed).toHaveBeenCalledOnce()
+  expect(dismissed).toHaveBeenCalledTimes(2)
   stop()
   await computer.closeBrowser()
   expect(released.releaseAll).toHaveBeenCalledOnce()
-  expect(dismissed).toHaveBeenCalledOnce()
+  expect(dismissed).toHaveBeenCalledTimes(2)
 })

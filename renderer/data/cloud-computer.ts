@@ -27,7 +27,7 @@ type Options = {
 }
 
 export function createCloudComputer({ api, control, desktop, openExternal }: Options) {
-  const closings = new Set<() => void>()
+  const leavings = new Set<() => void>()
 
   /**
    * Shows a bot's cloud computer, in the window on the desktop and else in a tab. Returns the viewer's generation,
@@ -54,22 +54,21 @@ export function createCloudComputer({ api, control, desktop, openExternal }: Opt
     return viewer.generation
   }
 
-  /** Something else wants the window: the view that covers it goes, and the screen that shows it hears of it. */
-  async function dismissBrowser() {
-    await desktop?.closeBrowser?.()
-    for (const tell of closings) tell()
+  /** Something else wants the window: the browser that covers it gives way, and its user's control ends. */
+  function dismissBrowser() {
+    for (const leave of leavings) leave()
+  }
+
+  function onBrowserDismissed(leave: () => void) {
+    leavings.add(leave)
+    return () => void leavings.delete(leave)
   }
 
   async function closeBrowser(bot?: string) {
     const { releaseAnywhere, releaseAll } = control()
-    await dismissBrowser()
+    dismissBrowser()
+    await desktop?.closeBrowser?.()
     await (bot ? releaseAnywhere(bot) : releaseAll())
-  }
-
-  /** Calls `act` when the app closes the view by itself; the main process tells only of its own reasons. */
-  function onBrowserDismissed(act: () => void) {
-    closings.add(act)
-    return () => void closings.delete(act)
   }
 
   return { openBrowser, closeBrowser, dismissBrowser, onBrowserDismissed }

@@ -31,7 +31,7 @@ export function createExternalLinks(desktop: Partial<DesktopBridge> | undefined)
 }
 
 /** Addresses come from messages and invitations, and one like "javascript:…" would run with the user's session. */
-function supportedAddress(address: string) {
+export function supportedAddress(address: string) {
   const target = URL.parse(address, window.location.href)
   return target && ['http:', 'https:', 'mailto:'].includes(target.protocol) ? target.href : undefined
 }

@@ -23,7 +23,7 @@ function startOnDesktop(members: Partial<DesktopBridge> = {}) {
   const desktop = bridge as Surroundings['desktop']
   const showNotice = vi.fn()
   let workspace = signIn('ada')
-  createDesktopEvents(() => workspace, desktop, { showNotice, dismissBrowser: async () => {} })()
+  createDesktopEvents(() => workspace, desktop, { showNotice, dismissBrowser: () => {} })()
 
   function signIn(user: string | null) {
     const next = startWorkspace({ user, desktop })

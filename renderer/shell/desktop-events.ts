@@ -20,8 +20,8 @@ const insights = 'ai-insights'
 
 type Ways = {
   showNotice: ShowNotice
-  /** Takes a cloud browser off the window. */
-  dismissBrowser: () => Promise<void>
+  /** Takes a bot's browser off the window, which hides all else. */
+  dismissBrowser: () => void
 }
 
 /** Turns what the desktop app's main process says into the place that the window shows. */
@@ -33,12 +33,13 @@ export function createDesktopEvents(
   /** Comes from outside the page: a cloud browser that covers it gives way. */
   function arriveAt(place: Partial<Place>) {
     const { app } = parts()
-    dismissBrowser().catch(app.fail)
+    dismissBrowser()
     app.go(place)
   }
 
   function openRecordingPage(target: RecordingNavigateTarget) {
     const { app, conversations, meetings } = parts()
+    dismissBrowser()
     switch (target.page) {
       case 'bots': {
         const { id, liveMeeting } = target
@@ -67,6 +68,7 @@ export function createDesktopEvents(
   function returnFromConnector(slug: string, bot?: string, destination?: string) {
     const { app, meetings } = parts()
     if (!app.account.id) return
+    dismissBrowser()
     if (destination === 'meetings') {
       meetings.agenda.connectionReturned()
       app.go({ section: 'meetings' })
@@ -96,7 +98,10 @@ export function createDesktopEvents(
   return function listen() {
     const endings = [
       desktop?.onRecordingNavigate?.(openRecordingPage),
-      desktop?.onOpenSettings?.(() => parts().app.set({ settingsTab: 'general', modal: 'settings' })),
+      desktop?.onOpenSettings?.(() => {
+        dismissBrowser()
+        parts().app.set({ settingsTab: 'general', modal: 'settings' })
+      }),
       desktop?.onConnectorReturn?.(returnFromConnector),
       desktop?.onAppNotification?.(announce),
       desktop?.onNotificationOpen?.(openMessage),

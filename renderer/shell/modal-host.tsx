@@ -2,7 +2,6 @@ import { app, useApp } from '#renderer/app/app.ts'
 import { FilePreview } from '#renderer/conversations/attachments/file-preview.tsx'
 import { CreateTeammate } from '#renderer/conversations/bots/create-teammate.tsx'
 import { conversations } from '#renderer/conversations/conversations.ts'
-import { BrowserPlace } from '#renderer/conversations/details/browser-place.tsx'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -100,7 +99,7 @@ export function ModalHost() {
           className="mobile-browser"
           onClose={() => set({ mobileBrowser: false })}
         >
-          <BrowserPlace bot={bot} />
+          <p>{t('Browser window unavailable')}</p>
         </Dialog>
       )}
       {searchFile && <FilePreview item={searchFile} onClose={() => set({ searchFile: null })} />}

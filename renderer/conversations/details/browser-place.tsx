@@ -1,16 +1,24 @@
-import { Monitor } from 'lucide-react'
+import { useMemo } from 'react'
 import type { Bot } from '#common/records/bot.ts'
-import { t } from '#renderer/data/texts.ts'
+import { app, useApp } from '#renderer/app/app.ts'
+import { useConversation } from '#renderer/conversations/conversation/conversation-data.tsx'
+import { Browser } from '#renderer/tools/browser/browser.tsx'
+import { finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
 
-/** Where a bot's cloud browser will show. */
+/** The selected bot's browser, which knows what the bot asks for in the conversation. */
 export function BrowserPlace({ bot }: { bot: Bot }) {
+  const request = useApp(({ browserRequest }) => browserRequest)
+  const { history, messages } = useConversation()
+  const handoffs = useMemo(() => messages.filter(({ kind }) => kind === 'browser_handoff'), [messages])
   return (
-    <section className="bot-browser">
-      <h2>{t("{{v0}}'s browser", { v0: bot.name })}</h2>
-      <div className="screen">
-        <Monitor aria-hidden />
-        {t('Browser window unavailable')}
-      </div>
-    </section>
+    <Browser
+      bot={bot}
+      handoffs={handoffs}
+      request={request?.botId === bot.id ? request : undefined}
+      onRequestConsumed={() => app().set({ browserRequest: null })}
+      onFinish={async (handoff, answer) =>
+        history.updateMessage(await finishBrowserHandoff(bot.id, handoff, answer))
+      }
+    />
   )
 }

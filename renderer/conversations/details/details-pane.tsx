@@ -21,11 +21,10 @@ const leavingTime = 200
 /** The selected bot's profile and jobs, beside its conversation; on the phone a screen of its own. */
 export function DetailsPane() {
   useLocale()
-  const { section, pane, modal, selected, browserRequest } = useApp((place) => place)
+  const { section, pane, modal, selected } = useApp((place) => place)
   const [width, setWidth] = usePaneWidth('details')
   const mobile = usePhoneLayout()
   const bot = useBots(selectBots).find(({ id }) => id === selected)
-  const isBrowserWanted = browserRequest?.botId === selected
   const isShown = section === 'bots' && pane && modal !== 'new'
   const { shown, isLeaving } = useLastShown(isShown ? bot : null, leavingTime, `${section} ${selected}`)
   // The phone's screens have a motion of their own.
@@ -57,7 +56,7 @@ export function DetailsPane() {
       </header>
       <Profile key={shown.id} bot={shown} mobile={mobile} />
       <section className="details-body" aria-label={t('Browser and jobs')}>
-        {mobile ? <OpenBrowser bot={shown} /> : isBrowserWanted && <BrowserPlace bot={shown} />}
+        {mobile ? <OpenBrowser bot={shown} /> : <BrowserPlace key={shown.id} bot={shown} />}
         <JobList bot={shown} />
         <SharedFiles />
       </section>

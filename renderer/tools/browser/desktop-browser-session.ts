@@ -1,0 +1,360 @@
+import { createStore } from 'zustand/vanilla'
+import type { DesktopBridge } from '#bridge/contract.ts'
+import type { ChatMessage } from '#common/records/chat-message.ts'
+import { requestPath } from '#common/request-path.ts'
+import type { BrowserControl } from '#renderer/data/browser-control.ts'
+import type { ComputerStatus, createCloudComputer } from '#renderer/data/cloud-computer.ts'
+import type { Api } from '#renderer/data/create-api.ts'
+import { t } from '#renderer/data/texts.ts'
+import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import type { HandoffAnswer } from '../finish-browser-handoff.ts'
+import type { BrowserNotices } from './browser-notices.ts'
+import { createTurns } from './turns.ts'
+
+export type DesktopBrowserState = {
+  /** The browser covers the window. */
+  isExpanded: boolean
+  /** Something that the user asked for runs, or waits for its turn. */
+  isBusy: boolean
+  /** A browser that has begun anew is being connected. */
+  isAttaching: boolean
+  isFinishing: boolean
+  isControlling: boolean
+  /** The bot may not know yet that the user is done. */
+  isUnfinished: boolean
+  /** The latest picture of the remote screen. */
+  snapshot: string | undefined
+  /** The request for help that waits for an answer. */
+  handoff: ChatMessage | undefined
+}
+
+type Surroundings = {
+  api: Api
+  bridge: Pick<
+    DesktopBridge,
+    | 'setBrowserExpanded'
+    | 'closeBrowser'
+    | 'onBrowserPreview'
+    | 'onBrowserTakeover'
+    | 'onBrowserCollapsed'
+    | 'onBrowserClosed'
+  >
+  computer: Pick<
+    ReturnType<typeof createCloudComputer>,
+    'openBrowser' | 'closeBrowser' | 'onBrowserDismissed'
+  >
+  control: Pick<
+    BrowserControl,
+    'store' | 'isTaken' | 'isOwed' | 'take' | 'release' | 'releaseAnywhere' | 'settle'
+  >
+  notices: BrowserNotices
+  /** Answers a request for help. */
+  onFinish: (handoff: ChatMessage, answer: HandoffAnswer) => Promise<unknown>
+}
+
+export const isPending = ({ data }: ChatMessage) => data.status === 'pending'
+
+/**
+ * One bot's browser in the desktop app. The main process lays it over the window; this decides when, and whether the
+ * user only watches or uses it.
+ */
+export function createDesktopBrowserSession(bot: string, surroundings: Surroundings) {
+  const { api, bridge, computer, control, notices, onFinish } = surroundings
+  const store = createStore<DesktopBrowserState>(() => ({
+    isExpanded: false,
+    isBusy: false,
+    isAttaching: false,
+    isFinishing: false,
+    isControlling: false,
+    isUnfinished: false,
+    snapshot: undefined,
+    handoff: undefined,
+  }))
+  const { getState: get, setState: set } = store
+  const turns = createTurns()
+  /** Of the viewer that the main process shows; empty when there is none. */
+  let generation = ''
+  let isMounted = false
+  /** The user closed the view, or it closed by itself, since it was last asked for. */
+  let isDismissed = false
+  /** The user means to use the browser. Whenever they don't, control is given back. */
+  let wantsControl = false
+  let completionId: string | undefined
+  let loginWarning = ''
+  /** The place that the main process has left for the request for help. */
+  let hasHandoffPlace = false
+  /** How much of what the user asked for isn't done. */
+  let asked = 0
+  /** The status that is being read: nobody who clicks waits for it. */
+  let reading = new AbortController()
+
+  const isOver = () => !isMounted || isDismissed
+  const report = (failure: unknown) => {
+    if (isMounted) notices.fail(failure, get().isExpanded)
+  }
+
+  /** Does something once what runs has ended, and leaves nothing taken that isn't used. */
+  function inTurn(work: () => unknown) {
+    return turns.take(async () => {
+      try {
+        if (isMounted) await work()
+      } catch (failure) {
+        wantsControl = false
+        report(failure)
+      }
+      if (!wantsControl && !control.isOwed(bot)) await control.release(bot).catch(report)
+    })
+  }
+
+  /** Does what the user asked for, and shows them that it runs or waits. */
+  async function operate(work: () => unknown, isFinishing = false) {
+    reading.abort()
+    asked += 1
+    set({ isBusy: true, isFinishing })
+    await inTurn(work)
+    asked -= 1
+    if (asked === 0) set({ isBusy: false, isFinishing: false })
+    await placeHandoff()
+  }
+
+  async function attach(connect = false) {
+    const attached = await computer.openBrowser(bot, () => isMounted, true, false, connect)
+    if (attached !== undefined) generation = attached
+  }
+
+  async function detach() {
+    generation = ''
+    leave()
+    set({ snapshot: undefined })
+    await bridge.closeBrowser().catch(() => {})
+  }
+
+  /** The window belongs to the app again. */
+  function leave() {
+    wantsControl = false
+    notices.endControl()
+    set({ isExpanded: false })
+  }
+
+  const setExpanded = (...given: Parameters<DesktopBridge['setBrowserExpanded']>) =>
+    within(timeLimits.browser, bridge.setBrowserExpanded(...given), () => {
+      throw lateError()
+    })
+
+  async function shrink() {
+    try {
+      await setExpanded(false)
+    } catch (failure) {
+      await detach()
+      throw failure
+    }
+  }
+
+  async function show(isInteractive: boolean) {
+    hasHandoffPlace = Boolean(get().handoff)
+    try {
+      await setExpanded(true, isInteractive, hasHandoffPlace)
+    } catch (failure) {
+      // Whatever the main process shows now, nobody could leave it.
+      await detach()
+      throw failure
+    }
+    if (isOver()) await shrink()
+  }
+
+  /** Asks for control. Where that moves the browser to another connection, the view follows it. */
+  async function takeControl() {
+    wantsControl = true
+    const moved = await control.take(bot)
+    if (!isOver() && moved && moved !== generation) await attach()
+  }
+
+  function enterControl() {
+    set({ isControlling: true })
+    notices.control(t('You’re now controlling the browser.'))
+  }
+
+  function warnOfLogins({ conflicts, unavailable }: NonNullable<ComputerStatus['login_sync']> = {}) {
+    const warning = conflicts
+      ? t('Login changes conflict. Ask your bot to check the account.')
+      : unavailable
+        ? t('Login sharing is unavailable. Check the account before continuing.')
+        : ''
+    if (warning && warning !== loginWarning) notices.warn(warning, get().isExpanded)
+    loginWarning = warning
+  }
+
+  /** Brings the small picture up to date with the service. What fails waits for the next news. */
+  async function refresh() {
+    if (turns.isTaken() || !isMounted) return
+    reading = new AbortController()
+    const signal = AbortSignal.any([reading.signal, AbortSignal.timeout(timeLimits.browser)])
+    await turns
+      .take(async () => {
+        const path = requestPath('bots', bot, 'computer', 'status')
+        const status = await api<ComputerStatus>(path, 'GET', undefined, { signal })
+        if (!isMounted) return
+        warnOfLogins(status.login_sync)
+        const isUsable = status.status === 'ready' && status.expires_at && !isPast(status.expires_at)
+        if (isUsable && status.generation === generation) return
+        const wasExpanded = get().isExpanded
+        if (!isUsable) {
+          if (!generation) return
+          await detach()
+          await control.release(bot).catch(report)
+        } else {
+          leave()
+          set({ isAttaching: true, snapshot: undefined })
+          control.settle(bot, status.generation)
+        }
+        if (wasExpanded) report(new Error('Browser disconnected'))
+        if (isUsable) await attach()
+      })
+      .catch(() => {})
+    set({ isAttaching: false })
+  }
+
+  const open = (takeOver: boolean) =>
+    operate(async () => {
+      isDismissed = false
+      try {
+        if (generation) await api(requestPath('bots', bot, 'computer', 'view'), 'POST', undefined, limit)
+        else await attach(true)
+        if (takeOver && !isOver()) await takeControl()
+        if (isOver()) return
+        await show(takeOver)
+        if (isOver()) return
+        set({ isExpanded: true })
+        if (takeOver) enterControl()
+      } catch (failure) {
+        await detach()
+        throw failure
+      }
+    })
+
+  /** The user clicked into the remote screen that they watch. The main process makes up for that click. */
+  function takeOver() {
+    if (isOver() || !get().isExpanded) return
+    // Whatever runs ends first; a click that waited for it would come as a surprise.
+    if (get().isBusy) return void show(false).catch(report)
+    notices.endControl()
+    void operate(async () => {
+      if (isOver()) return
+      try {
+        await takeControl()
+        if (!isOver()) await show(true)
+        if (!isOver()) enterControl()
+      } catch (failure) {
+        if (!isOver() && get().isExpanded) await show(false)
+        throw failure
+      }
+    })
+  }
+
+  async function release() {
+    notices.endControl()
+    await operate(async () => {
+      wantsControl = false
+      if (!isOver()) await show(false)
+    })
+    if (!isOver() && !control.isTaken(bot)) notices.control(t('Browser control released.'))
+  }
+
+  function collapse() {
+    isDismissed = true
+    leave()
+    const shrunk = shrink()
+    return inTurn(() => shrunk)
+  }
+
+  /** The app wants the window for something else. */
+  function dismiss() {
+    const { isExpanded, isBusy } = get()
+    if (isExpanded || isBusy) void collapse()
+  }
+
+  const finish = (answer: HandoffAnswer) =>
+    operate(async () => {
+      const { handoff } = get()
+      wantsControl = false
+      try {
+        if (handoff) await onFinish(handoff, answer)
+        else {
+          completionId ??= crypto.randomUUID()
+          set({ isUnfinished: true })
+          // The bot may go on in a moment: nothing more of the user's may reach the page.
+          await show(false)
+          await control.releaseAnywhere(bot)
+          const done = requestPath('bots', bot, 'browser-done')
+          await api(done, 'POST', { request_id: completionId }, limit)
+          await shrink()
+        }
+      } catch (failure) {
+        // Answering has taken the page off the window.
+        if (!isOver() && get().isExpanded) await show(false)
+        throw failure
+      }
+      completionId = undefined
+      set({ isUnfinished: false })
+      leave()
+    }, true)
+
+  /** The main process lost the view. */
+  function closed() {
+    const { isExpanded, isBusy } = get()
+    isDismissed = true
+    generation = ''
+    leave()
+    set({ snapshot: undefined })
+    if (isExpanded || isBusy) report(new Error('Browser disconnected'))
+    void inTurn(() => {})
+  }
+
+  /** A request that comes, or is answered, while the page lies over the window moves that page. */
+  async function placeHandoff() {
+    const { handoff, isExpanded, isBusy } = get()
+    if (!isExpanded || isBusy || isOver() || hasHandoffPlace === Boolean(handoff)) return
+    await show(wantsControl).catch(report)
+  }
+
+  /** Takes over the bot's requests for help, answered ones too, whenever any changes. */
+  function setHandoffs(handoffs: readonly ChatMessage[]) {
+    const { handoff: known, isFinishing } = get()
+    const handoff = handoffs.find(isPending)
+    if (handoff === known) return
+    set({ handoff })
+    const isAnswered = handoffs.some((message) => message.id === known?.id && !isPending(message))
+    // Answered on another device: the bot goes on and needs its browser.
+    if (isAnswered && wantsControl && !isFinishing) void release()
+    else void placeHandoff()
+  }
+
+  function mount() {
+    isMounted = true
+    const endings = [
+      bridge.onBrowserClosed(closed),
+      computer.onBrowserDismissed(dismiss),
+      bridge.onBrowserPreview((snapshot) => generation && set({ snapshot })),
+      bridge.onBrowserTakeover?.(takeOver),
+      bridge.onBrowserCollapsed(() => void collapse()),
+      control.store.subscribe(() => {
+        if (!control.isTaken(bot)) set({ isControlling: false })
+      }),
+    ]
+    void refresh()
+    return () => {
+      isMounted = false
+      reading.abort()
+      notices.endControl()
+      for (const end of endings) end?.()
+      computer.closeBrowser(bot).catch((failure) => notices.fail(failure, false))
+    }
+  }
+
+  return { store, mount, refresh, open, release, collapse, finish, setHandoffs }
+}
+
+const limit = { timeoutMs: timeLimits.browser }
+const isPast = (time: string) => Date.parse(time) <= Date.now()
+
+export type DesktopBrowserSession = ReturnType<typeof createDesktopBrowserSession>

@@ -1,0 +1,107 @@
+import { MousePointer2, MousePointer2Off, Undo2 } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { account } from '#renderer/data/account.ts'
+import { browserControl } from '#renderer/data/browser-control.ts'
+import { t } from '#renderer/data/texts.ts'
+import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { BrowserPreview } from './browser-preview.tsx'
+import type { BrowserProps } from './desktop-browser.tsx'
+import { createWindowOpener } from './viewer-window.ts'
+import { createWebBrowserSession } from './web-browser-session.ts'
+import './browser.css'
+
+/** The bot's browser in a window of its own; here are the controls for it. */
+export function WebBrowser({ bot, handoffs, onFinish }: Pick<BrowserProps, 'bot' | 'handoffs' | 'onFinish'>) {
+  const latest = useRef({ onFinish })
+  latest.current = { onFinish }
+  const [session] = useState(() =>
+    createWebBrowserSession(bot.id, {
+      api: account().api,
+      control: browserControl(),
+      windows: createWindowOpener(),
+      onFinish: (handoff, answer) => latest.current.onFinish(handoff, answer),
+    }),
+  )
+  const { isOpened, isControlling, isBusy, isFinishing, isUnfinished, error, handoff } = useStore(
+    session.store,
+  )
+  const isOut = isOpened || isControlling
+  useEffect(() => session.mount(), [session])
+  useEffect(() => session.setHandoffs(handoffs), [session, handoffs])
+
+  return (
+    <section className="web-browser">
+      <h2 className="group-heading">{t('Browser for {{name}}', { name: bot.name })}</h2>
+      <BrowserPreview
+        label={t("Open {{v0}}'s browser", { v0: bot.name })}
+        disabled={isBusy}
+        onOpen={() => void session.open(false)}
+      />
+      <div className="actions">
+        <button
+          type="button"
+          className={handoff && !isOut ? 'button primary' : 'button'}
+          disabled={isBusy}
+          onClick={() => void session.open(true)}
+        >
+          <MousePointer2 aria-hidden />
+          {t('Take control')}
+        </button>
+        {isOut && (
+          <button type="button" className="button" disabled={isBusy} onClick={() => void session.release()}>
+            <MousePointer2Off aria-hidden />
+            {t('Release control')}
+          </button>
+        )}
+      </div>
+      {isBusy && !isFinishing && (
+        <p className="notice-line" role="status">
+          {t('Connecting…')}
+        </p>
+      )}
+      {isOpened && (
+        <p className="notice-line">{t('Browser opened in another tab. Return here when finished.')}</p>
+      )}
+      {!handoff && (isOpened || isUnfinished) && (
+        <button
+          type="button"
+          className="button primary"
+          disabled={isBusy}
+          onClick={() => void session.finish('done')}
+        >
+          {isFinishing ? <LoadingSpinner /> : <Undo2 aria-hidden />}
+          {t('I’m done')}
+        </button>
+      )}
+      {handoff && (
+        <div className="handoff">
+          <p>{handoff.content}</p>
+          <div className="actions">
+            <button
+              type="button"
+              className="button quiet"
+              disabled={isBusy}
+              onClick={() => void session.finish('skipped')}
+            >
+              {t('Skip this step')}
+            </button>
+            <button
+              type="button"
+              className={isOut ? 'button primary' : 'button'}
+              disabled={isBusy}
+              onClick={() => void session.finish('done')}
+            >
+              {t("I'm done, continue")}
+            </button>
+          </div>
+        </div>
+      )}
+      {error && (
+        <p className="error-line" role="alert">
+          {error}
+        </p>
+      )}
+    </section>
+  )
+}
