@@ -13,7 +13,10 @@ export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSe
       /\/$/,
       '',
     ),
-    connectorLogoUrl: env.TANDELO_CONNECTOR_LOGO_URL || defaultBuildSettings.connectorLogoUrl,
+    // So do the pictures of apps that it draws.
+    connectorLogoUrl:
+      env.TANDELO_CONNECTOR_LOGO_URL ||
+      (env.TANDELO_API_URL ? defaultBuildSettings.connectorLogoUrl : defaultBuildSettings.webAppUrl),
     connectorSecurityUrl: env.TANDELO_CONNECTOR_SECURITY_URL || defaultBuildSettings.connectorSecurityUrl,
     appVersion: defaultBuildSettings.appVersion,
     sourceCommit: currentCommit() ?? defaultBuildSettings.sourceCommit,

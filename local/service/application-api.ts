@@ -13,6 +13,7 @@ import { onboarding } from './application-api/onboarding.ts'
 import { recordings } from './application-api/recordings.ts'
 import type { SignedIn } from './application-api/requests.ts'
 import { search } from './application-api/search.ts'
+import { terminal } from './application-api/terminal.ts'
 import { triggers } from './application-api/triggers.ts'
 import type { ServiceContext } from './context.ts'
 
@@ -39,6 +40,7 @@ export function createApplicationApi(context: ServiceContext) {
     calendar,
     connectors,
     triggers,
+    terminal,
   ]
   for (const area of areas) routes.route('/', area(context))
   return routes

@@ -3,6 +3,17 @@ import type { EmailCodes } from './email-codes.ts'
 import type { Sessions } from './sessions.ts'
 import type { Account, World } from './world.ts'
 
+export type Authorization = {
+  /** The name of the app. */
+  app: string
+  /** The account that its owner most likely means. */
+  suggestion: string
+  /** Where the desktop app waits for the answer. */
+  returnTo: string
+  /** Says whether anybody still waited for it. */
+  connect: (email: string) => boolean
+}
+
 /** What every service area receives. */
 export type ServiceContext = {
   world: World
@@ -13,8 +24,10 @@ export type ServiceContext = {
   authenticate: (request: Request) => Account
   sessions: Sessions
   emailCodes: EmailCodes
-  /** Calendars whose connection waits for their owner's word, by the state in their page's address. */
-  authorizations: Map<string, { connect: () => void; returnTo: string }>
+  /** Connections that wait for their owner's word, by the state in their page's address. */
+  authorizations: Map<string, Authorization>
+  /** How many apps the catalogue has; missing for the few that are worth exploring. */
+  appCount?: number
   /** Shows a line to whoever runs the service. */
   print: (line: string) => void
   /** How long bots take over their steps: 1 (the default) as people see them, 0 none at all. */

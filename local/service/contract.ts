@@ -34,6 +34,8 @@ export type ServiceOptions = {
   botPace?: number
   /** Bots wait at each of their steps, and at each word, until they are released like a held request. */
   holdBots?: boolean
+  /** How many apps the catalogue has; without a number, the few that are worth exploring. */
+  appCount?: number
   /** How long an access token lasts. Clients renew it shortly before, so a small number makes them do so often. */
   accessTokenSeconds?: number
 }

@@ -48,14 +48,14 @@ export function furnishLivelyAccount(account: Account) {
   Object.assign(team.felix, { unread: 3 })
   Object.assign(team.scout, { unread: 1 })
 
-  const connect = (service_slug: string): ConnectedAccount => ({
+  const connect = (service_slug: string, status = 'ACTIVE'): ConnectedAccount => ({
     id: randomUUID(),
-    status: 'ACTIVE',
+    status,
     service_slug,
     user_info: { email: account.user.email },
   })
   const [mail, calendar] = [connect('gmail'), connect('googlecalendar')]
-  account.documents.set('/accounts', [mail, calendar])
+  account.documents.set('/accounts', [mail, calendar, connect('notion'), connect('outlook', 'EXPIRED')])
   for (const [bot, jobs] of makeJobs(team, { id: mail.id, email: account.user.email }))
     account.jobs.set(bot.id, jobs)
   const trigger: TriggerRoute = {

@@ -29,6 +29,7 @@ export async function startLocalService({
   account = 'empty',
   botPace,
   holdBots,
+  appCount,
   accessTokenSeconds,
   print = console.log,
 }: ServiceOptions & { print?: (line: string) => void } = {}) {
@@ -84,6 +85,7 @@ export async function startLocalService({
       throw new HTTPException(401, { message: 'Your session has expired. Please sign in again.' })
     },
     print,
+    appCount,
     botPace,
     holdBot: holdBots ? traffic.hold : undefined,
     closing: closing.signal,

@@ -2,7 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { Hono } from 'hono'
 import { html, raw } from 'hono/html'
 import { HTTPException } from 'hono/http-exception'
-import type { ServiceContext } from './context.ts'
+import { drawLogo, type LogoShape } from './app-logos.ts'
+import type { Authorization, ServiceContext } from './context.ts'
 
 /** The app's own look, and the two files that only these pages have. */
 const files = {
@@ -62,26 +63,51 @@ export function createWebApp({ addresses, authorizations }: ServiceContext) {
         title: 'Let Tandelo see your calendar?',
         content: html`
           <p>It reads what is coming up, and records the meetings that you choose.</p>
-          <form method="post"><button class="button primary large">Allow</button></form>`,
+          <form method="post">${accountField(authorizations.get(request.req.query('state') ?? ''))}
+            <button class="button primary large">Allow</button></form>`,
       }),
     ),
   )
 
-  routes.post('/connect-calendar', (request) => {
+  routes.get('/connect-app', (request) => {
+    const authorization = authorizations.get(request.req.query('state') ?? '')
+    if (!authorization) throw new HTTPException(404, { message: 'This page has expired.' })
+    return request.html(
+      page({
+        title: `Let Tandelo use ${authorization.app}?`,
+        content: html`
+          <p>Your bots can then work with this account. You can take it back at any time.</p>
+          <form method="post">${accountField(authorization)}
+            <button class="button primary large">Allow</button></form>`,
+      }),
+    )
+  })
+
+  routes.on('POST', ['/connect-calendar', '/connect-app'], async (request) => {
     const state = request.req.query('state') ?? ''
     const authorization = authorizations.get(state)
     if (!authorization) throw new HTTPException(404, { message: 'This page has expired.' })
+    const account = new URLSearchParams(await request.req.text()).get('account')
     authorizations.delete(state)
-    authorization.connect()
+    if (!authorization.connect(account || authorization.suggestion))
+      throw new HTTPException(404, { message: 'This page has expired.' })
     // The desktop app listens on this computer; no other place is told.
     const app = URL.parse(authorization.returnTo)
     if (app?.protocol === 'http:' && app.hostname === '127.0.0.1') {
       app.searchParams.set('status', 'success')
       return request.redirect(app.href, 303)
     }
+    const title = request.req.path === '/connect-calendar' ? 'Your calendar' : authorization.app
     return request.html(
-      page({ title: 'Your calendar is connected', content: html`<p>You can close this page.</p>` }),
+      page({ title: `${title} is connected`, content: html`<p>You can close this page.</p>` }),
     )
+  })
+
+  // The pictures of the apps that share one maker's host.
+  routes.get('/api/:slug', (request) => {
+    const logo = googleLogos[request.req.param('slug')]
+    if (!logo) throw new HTTPException(404, { message: 'No such picture.' })
+    return request.body(drawLogo(...logo), 200, { 'Content-Type': 'image/svg+xml' })
   })
 
   // Installers are made by `npm run package`, on the system that they are for.
@@ -124,6 +150,18 @@ export function createWebApp({ addresses, authorizations }: ServiceContext) {
 
   return routes
 }
+
+const googleLogos: Record<string, [LogoShape, string]> = {
+  gmail: ['letter', '#d9534f'],
+  googlecalendar: ['day', '#3f7de0'],
+  googledrive: ['folder', '#e0a52e'],
+  googledocs: ['page', '#3f7de0'],
+  googlesheets: ['table', '#2f9e60'],
+  googleslides: ['page', '#e0a52e'],
+}
+
+const accountField = (authorization?: Authorization) =>
+  html`<input class="text-input large" name="account" aria-label="Account" value="${authorization?.suggestion ?? ''}">`
 
 type Html = ReturnType<typeof html>
 

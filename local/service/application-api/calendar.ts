@@ -9,7 +9,9 @@ import { readBody, refuse, type SignedIn } from './requests.ts'
 const modes: CaptureMode[] = ['bot', 'desktop', 'disabled']
 
 const calendarsOf = (account: Account) =>
-  accountsOf(account).filter(({ service_slug }) => service_slug.includes('calendar'))
+  accountsOf(account).filter(
+    ({ service_slug, status }) => service_slug?.includes('calendar') && status === 'ACTIVE',
+  )
 
 export function calendar({ world }: ServiceContext) {
   const routes = new Hono<SignedIn>()
