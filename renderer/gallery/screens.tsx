@@ -7,6 +7,7 @@ import { EmailCode } from '#renderer/shell/sign-in/email-code.tsx'
 import { createBackend } from '../data/client/create-backend.ts'
 import { agendaScreens } from './agenda.tsx'
 import { botScreens } from './bots.tsx'
+import { browserScreens } from './browser.tsx'
 import { editorScreens } from './editors.tsx'
 import { inviteScreens } from './invite.tsx'
 import { kitScreens } from './kit.tsx'
@@ -59,6 +60,7 @@ export const screens: Record<string, ReactElement> = {
   ...messageScreens,
   ...editorScreens,
   ...botScreens,
+  ...browserScreens,
   ...settingsScreens,
   ...onboardingScreens,
   ...overlayScreens,

@@ -1,9 +1,11 @@
-import { Check, Monitor } from 'lucide-react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { Settled } from '#renderer/kit/settled.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
+import { BrowserPreview } from './browser/browser-preview.tsx'
 import type { HandoffAnswer } from './finish-browser-handoff.ts'
 import './message-card.css'
+import './browser-handoff-card.css'
 
 export { finishBrowserHandoff } from './finish-browser-handoff.ts'
 
@@ -24,18 +26,10 @@ export function BrowserHandoffCard({ message, onOpen, onFinish }: BrowserHandoff
   return (
     <section className="message-card browser-handoff" aria-label={t('Browser action needed')}>
       <h3>{t('Browser')}</h3>
-      <p>{message.content}</p>
+      <p className="request">{message.content}</p>
       {status === 'pending' ? (
         <>
-          <button
-            type="button"
-            className="screen"
-            aria-label={t('Take over the browser')}
-            disabled={busy}
-            onClick={onOpen}
-          >
-            <Monitor aria-hidden />
-          </button>
+          <BrowserPreview label={t('Take over the browser')} disabled={busy} onOpen={onOpen} />
           <div className="actions">
             <button type="button" className="button primary" disabled={busy} onClick={onOpen}>
               {t('Take over')}
@@ -48,11 +42,10 @@ export function BrowserHandoffCard({ message, onOpen, onFinish }: BrowserHandoff
             </button>
           </div>
         </>
+      ) : status === 'done' ? (
+        <Settled className="outcome">{t('Done')}</Settled>
       ) : (
-        <p className="outcome">
-          {status === 'done' && <Check aria-hidden />}
-          {status === 'done' ? t('Done') : t('Skipped')}
-        </p>
+        <span className="settled outcome skipped">{t('Skipped')}</span>
       )}
       {error && (
         <p className="error-line" role="alert">

@@ -181,3 +181,5 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
 
   return { store, mount, open, release, finish, setHandoffs }
 }
+
+export type WebBrowserSession = ReturnType<typeof createWebBrowserSession>

@@ -1,6 +1,7 @@
 import { MousePointer2, MousePointer2Off, Undo2 } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import type { Bot } from '#common/records/bot.ts'
 import { account } from '#renderer/data/account.ts'
 import { browserControl } from '#renderer/data/browser-control.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -8,7 +9,11 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { BrowserPreview } from './browser-preview.tsx'
 import type { BrowserProps } from './desktop-browser.tsx'
 import { createWindowOpener } from './viewer-window.ts'
-import { createWebBrowserSession } from './web-browser-session.ts'
+import {
+  createWebBrowserSession,
+  type WebBrowserSession,
+  type WebBrowserState,
+} from './web-browser-session.ts'
 import './browser.css'
 
 /** The bot's browser in a window of its own; here are the controls for it. */
@@ -23,13 +28,21 @@ export function WebBrowser({ bot, handoffs, onFinish }: Pick<BrowserProps, 'bot'
       onFinish: (handoff, answer) => latest.current.onFinish(handoff, answer),
     }),
   )
-  const { isOpened, isControlling, isBusy, isFinishing, isUnfinished, error, handoff } = useStore(
-    session.store,
-  )
-  const isOut = isOpened || isControlling
+  const state = useStore(session.store)
   useEffect(() => session.mount(), [session])
   useEffect(() => session.setHandoffs(handoffs), [session, handoffs])
+  return <WebBrowserControls bot={bot} state={state} session={session} />
+}
 
+type WebBrowserControlsProps = {
+  bot: Pick<Bot, 'name'>
+  state: WebBrowserState
+  session: Pick<WebBrowserSession, 'open' | 'release' | 'finish'>
+}
+
+export function WebBrowserControls({ bot, state, session }: WebBrowserControlsProps) {
+  const { isOpened, isControlling, isBusy, isFinishing, isUnfinished, error, handoff } = state
+  const isOut = isOpened || isControlling
   return (
     <section className="web-browser">
       <h2 className="group-heading">{t('Browser for {{name}}', { name: bot.name })}</h2>
