@@ -4,10 +4,10 @@ import { reducedMotion } from './reduced-motion.ts'
 import './mobile-screen-transition.css'
 
 type Direction = 'push' | 'pop'
-type Scope = 'screen' | 'settings'
+type Scope = 'screen' | 'settings' | 'apps'
 
-const shells = { screen: '.shell', settings: '.settings-modal' }
-const movingParts = { screen: '.shell', settings: '.settings-content' }
+const shells = { screen: '.shell', settings: '.settings-modal', apps: '.marketplace' }
+const movingParts = { screen: '.shell', settings: '.settings-content', apps: '.marketplace > section' }
 
 /** Where each screen of a shell was scrolled to, by the screen's key. */
 const savedPositions = new WeakMap<Element, Map<string, number>>()

@@ -1,23 +1,33 @@
-import { Plug } from 'lucide-react'
-import { app } from '#renderer/app/app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
-import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
-import '#renderer/kit/no-content.css'
+import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import '#renderer/tools/apps/marketplace.css'
 
-/** Where the apps that bots may use will stand. */
-export function AppsPlace() {
-  useLocale()
+const marketplace = codeOnDemand(() => import('#renderer/tools/apps/marketplace.tsx'))
+
+/** The apps that bots may use, in a dialog of their own. */
+export function AppsPlace({ onClose }: { onClose: () => void }) {
   const mobile = usePhoneLayout()
+  const returned = useApp(({ returnedConnector }) => returnedConnector)
+  const isFromSettings = useApp(({ appsFromSettings }) => appsFromSettings)
+  const { fail, set } = app()
+  // The settings slide back in over the same sheet.
+  const backToSettings = () => set({ modal: 'settings', settingsTab: 'general', appsFromSettings: false })
   return (
     <>
-      <h2>{t('Apps')}</h2>
-      {!mobile && <ConnectorCredit onError={app().fail} />}
-      <section className="no-content empty-place">
-        <Plug aria-hidden />
-        <h3>{t('Connect apps')}</h3>
-        <p>{t('You’re in control of your apps')}</p>
-      </section>
+      {!mobile && <ConnectorCredit onError={fail} />}
+      <OnDemand code={marketplace}>
+        {({ Marketplace }) => (
+          <Marketplace
+            mobile={mobile}
+            returned={returned}
+            onSettingsBack={mobile && isFromSettings ? backToSettings : undefined}
+            onError={fail}
+            onClose={onClose}
+          />
+        )}
+      </OnDemand>
     </>
   )
 }

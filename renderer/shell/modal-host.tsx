@@ -50,8 +50,14 @@ export function ModalHost() {
         </Dialog>
       )}
       {modal === 'plugins' && (
-        <Dialog title={t('Apps')} className="marketplace" onClose={close}>
-          <AppsPlace />
+        <Dialog
+          title={t('Apps')}
+          className="marketplace"
+          focusInput={!mobile}
+          showClose={!mobile}
+          onClose={close}
+        >
+          <AppsPlace onClose={close} />
         </Dialog>
       )}
       {modal === 'settings' && (

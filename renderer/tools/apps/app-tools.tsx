@@ -1,0 +1,48 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { t } from '#renderer/data/texts.ts'
+import { SearchBox } from '#renderer/kit/search-box.tsx'
+import { Toggle } from '#renderer/kit/toggle.tsx'
+import type { AppPage } from './app-page.ts'
+
+/** What bots can do with an app, each with a switch. */
+export function AppTools({ page, isWanted }: { page: AppPage; isWanted: boolean }) {
+  const { tools, disabled, saving, search, accounts } = useStore(page.store)
+  const accountCount = accounts.length
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search or account brings other tools.
+  useEffect(() => page.readTools(isWanted), [page, isWanted, search, accountCount])
+
+  if (page.isSkillDriven || !isWanted || !(tools.length || search.trim())) return null
+  return (
+    <section className="section">
+      <div className="tools-heading">
+        <h3 className="group-heading">
+          {t('Tools · {{count}} enabled', {
+            count: tools.filter(({ name }) => !disabled.includes(name)).length,
+          })}
+        </h3>
+        <SearchBox
+          label={t('Search tools')}
+          value={search}
+          onChange={({ currentTarget }) => page.search(currentTarget.value)}
+        />
+      </div>
+      <ul className="lines">
+        {tools.map(({ name, label, description }) => (
+          <li key={name} className="plugin-tool">
+            <span className="about">
+              <strong>{label ?? name}</strong>
+              <small>{description}</small>
+            </span>
+            <Toggle
+              label={`${t('Toggle ')}${name}`}
+              checked={!disabled.includes(name)}
+              pending={saving.includes(name)}
+              onChange={(isAllowed) => void page.toggle(name, isAllowed)}
+            />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
