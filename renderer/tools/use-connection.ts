@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react'
 import type { ChatMessageData } from '#common/records/chat-message.ts'
+import { callAt } from '#renderer/data/call-at.ts'
 import { type ConnectResult, connectApp } from '#renderer/data/connections.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 
 const spinningTime = 60_000
-/** The browser's timers reach no further. */
-const longestTimer = 2 ** 31 - 1
+/** For pages that don't say how long they can be used. */
+const longestWait = 10 * 60_000
 
 /** Connects the app that a bot's message asks for, and follows what the service says of it in the message. */
 export function useConnection(data: ChatMessageData, botId: string) {
@@ -41,11 +42,10 @@ export function useConnection(data: ChatMessageData, botId: string) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
-    if (!isWaiting || !expires_at) return
+    if (!isWaiting) return
     // What can't be read as a time has no time left.
-    const left = Date.parse(expires_at) - Date.now() || 0
-    const timer = setTimeout(() => setPending(undefined), Math.min(Math.max(0, left), longestTimer))
-    return () => clearTimeout(timer)
+    const end = expires_at ? Date.parse(expires_at) || 0 : Date.now() + longestWait
+    return callAt(end, () => setPending(undefined))
   }, [isWaiting, waitingFor, expires_at])
 
   /** Starts the authorization, or opens the page of the one under way. Call it within the user's click. */

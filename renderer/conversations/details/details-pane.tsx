@@ -11,6 +11,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
+import { BotViews } from './bot-views.tsx'
 import { BrowserPlace } from './browser-place.tsx'
 import { JobList } from './job-list.tsx'
 import { SharedFiles } from './shared-files.tsx'
@@ -58,7 +59,10 @@ export function DetailsPane() {
       <section className="details-body" aria-label={t('Browser and jobs')}>
         {mobile ? <OpenBrowser bot={shown} /> : <BrowserPlace key={shown.id} bot={shown} />}
         <JobList bot={shown} />
-        <SharedFiles />
+        <div className="details-links">
+          <SharedFiles />
+          <BotViews key={shown.id} bot={shown} />
+        </div>
       </section>
     </aside>
   )
