@@ -1,6 +1,9 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
-import { signInThroughBrowser, startDesktopApp } from './open-page.ts'
+import { until } from '#local/desktop/drive.ts'
+import type { LocalService } from '#local/service/service.ts'
+import { signIn, signInThroughBrowser, startDesktopApp, startWebApp } from './open-page.ts'
 
 type Told = { took: number; collapsed: number; closed: number; previews: number }
 type Window = { desktop: DesktopBridge; told: Told }
@@ -92,4 +95,83 @@ test('a bot’s cloud computer is watched, controlled with the click that asked 
   await expand(true)
   await page.reload()
   await expect.poll(() => app.views()).toEqual([])
+})
+
+/** Lets a bot of the lively account ask for help in its browser, and takes up its request. */
+async function takeUpRequest(page: Page, service: LocalService) {
+  await page.getByRole('button', { name: /^Otto/ }).click()
+  await page.getByRole('textbox', { name: /^Message Otto/ }).fill('Log in to the train website')
+  await page.keyboard.press('Enter')
+  const request = page.getByRole('region', { name: 'Browser action needed' }).last()
+  await request.getByRole('button', { name: 'Take over', exact: true }).click()
+  const otto = service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Otto')
+  return { bot: otto?.id ?? '', computer: () => service.computers.look(otto?.id ?? '') }
+}
+
+test('in the desktop app a bot’s user signs in for it, though the connection breaks while they type', async () => {
+  const { service, app, page } = await startDesktopApp({ botPace: 0 })
+  await signInThroughBrowser(page, service, app)
+  const { bot, computer } = await takeUpRequest(page, service)
+  const release = page.getByRole('button', { name: 'Release control' })
+  const type = async (text: string) => {
+    const view = page
+      .context()
+      .pages()
+      .find((page) => page.url().includes('/computer/open'))
+    await view?.keyboard.type(text)
+  }
+  await release.waitFor()
+  await type('mira@ex')
+  await expect.poll(() => computer()?.typed).toEqual({ email: 'mira@ex' })
+
+  service.computers.disconnect(bot)
+  await page.getByText('Browser disconnected. Click the preview to reconnect.').waitFor()
+  await page.keyboard.type('ample.com secret\n')
+  await expect.poll(() => computer()?.isControlled).toBe(false)
+  expect(computer()?.typed).toEqual({ email: 'mira@ex' })
+  expect(await page.getByRole('textbox', { name: /^Message Otto/ }).textContent()).toBe('')
+
+  await page.getByRole('button', { name: /^Open Otto/ }).click()
+  await until('watched browser', async () => (await app.views())[0]?.isVisible)
+  // The click that takes control reaches the page, too: it chooses the password's field.
+  await app.clickView({ x: 300, y: 265 })
+  await release.waitFor()
+  await type('secret')
+  await expect.poll(() => computer()?.typed).toEqual({ email: 'mira@ex', password: 'secret' })
+  await type('\n')
+  await expect.poll(() => computer()?.signedInAs).toBe('mira@ex')
+  await page.getByRole('button', { name: "I'm done, continue" }).click()
+  await page.getByRole('region', { name: 'Conversation transcript' }).getByText('I’m signed in as').waitFor()
+  expect(computer()?.isControlled).toBe(false)
+  expect(await app.views()).toMatchObject([{ isVisible: false }])
+})
+
+test('on the web a bot’s user signs in for it in a window of its own, which can’t reach the app', async () => {
+  const { service, openPage } = await startWebApp({ botPace: 0 })
+  const page = await openPage()
+  await signIn(page, service)
+  const { bot, computer } = await takeUpRequest(page, service)
+  const takeControl = page.getByRole('button', { name: 'Take control' })
+  const [viewer] = await Promise.all([page.waitForEvent('popup'), takeControl.click()])
+  await expect.poll(() => viewer.title()).toBe('Bots browser connected')
+  await viewer.keyboard.type('mira@ex')
+  await expect.poll(() => computer()?.typed).toEqual({ email: 'mira@ex' })
+
+  service.computers.disconnect(bot)
+  await expect.poll(() => viewer.title()).toBe('Bots browser disconnected')
+  await viewer.keyboard.type('lost')
+  await expect.poll(() => viewer.title()).toBe('Bots browser connected')
+  await viewer.keyboard.press('Tab')
+  await viewer.keyboard.type('secret\n')
+  await expect.poll(() => computer()?.signedInAs).toBe('mira@ex')
+  const sendAppAway = () => {
+    window.opener.top.location.href = 'about:blank'
+  }
+  await expect(viewer.evaluate(sendAppAway)).rejects.toThrow('does not have permission to navigate')
+
+  const closed = viewer.waitForEvent('close')
+  await page.getByRole('button', { name: "I'm done, continue" }).click()
+  await closed
+  await page.getByRole('region', { name: 'Conversation transcript' }).getByText('I’m signed in as').waitFor()
+  expect(computer()?.isControlled).toBe(false)
 })

@@ -67,7 +67,7 @@ function Panes() {
 
 /** Around the remote screen, which the desktop app's main process lays over the window. */
 function Overlay(state: Partial<DesktopBrowserState>) {
-  const watching = { ...resting, isExpanded: true, isAttaching: false, snapshot: page }
+  const watching = { ...resting, isExpanded: true, isAttaching: false, isLost: false, snapshot: page }
   return createPortal(
     <BrowserOverlay
       name="Travel's browser"

@@ -8,15 +8,16 @@ const briefly = { duration: 5_000 }
 
 /** What is told about one bot's browser: at most one failure and one word on its control at a time. */
 export function createBrowserNotices(bot: string) {
+  const failure = `browser-error-${bot}`
   const controlNotice = `browser-control-${bot}`
   // A notice that moves from one toaster to the other needs the new one named, also as none.
   const where = (isExpanded: boolean) => ({ toasterId: isExpanded ? overlayToaster : undefined })
 
   return {
-    fail(failure: unknown, isExpanded: boolean) {
-      const text = describeBrowserFailure(failure)
-      toast.error(text, { id: `browser-error-${bot}`, ...briefly, ...where(isExpanded) })
-    },
+    fail: (cause: unknown, isExpanded: boolean) =>
+      void toast.error(describeBrowserFailure(cause), { id: failure, ...briefly, ...where(isExpanded) }),
+    /** The user tries again. */
+    endFailure: () => void toast.dismiss(failure),
     warn: (text: string, isExpanded: boolean) =>
       void toast.warning(text, { id: `browser-warning-${bot}`, ...briefly, ...where(isExpanded) }),
     control(text: string) {

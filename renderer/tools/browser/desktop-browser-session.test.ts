@@ -73,7 +73,7 @@ async function start() {
     desktop: main.bridge,
     openExternal: async () => {},
   })
-  const notices = { fail: vi.fn(), warn: vi.fn(), control: vi.fn(), endControl: vi.fn() }
+  const notices = { fail: vi.fn(), warn: vi.fn(), control: vi.fn(), endControl: vi.fn(), endFailure: vi.fn() }
   const onFinish = vi.fn(async (_handoff: ChatMessage, _answer: string): Promise<unknown> => {
     await main.bridge.setBrowserExpanded(false)
     return control.releaseAnywhere('milo')

@@ -20,6 +20,8 @@ export type DesktopBrowserState = {
   isAttaching: boolean
   isFinishing: boolean
   isControlling: boolean
+  /** The connection broke, perhaps while the user was typing. */
+  isLost: boolean
   /** The bot may not know yet that the user is done. */
   isUnfinished: boolean
   /** The latest picture of the remote screen. */
@@ -66,6 +68,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     isAttaching: false,
     isFinishing: false,
     isControlling: false,
+    isLost: false,
     isUnfinished: false,
     snapshot: undefined,
     handoff: undefined,
@@ -214,8 +217,10 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     set({ isAttaching: false })
   }
 
-  const open = (takeOver: boolean) =>
-    operate(async () => {
+  function open(takeOver: boolean) {
+    notices.endFailure()
+    set({ isLost: false })
+    return operate(async () => {
       isDismissed = false
       try {
         if (generation) await api(requestPath('bots', bot, 'computer', 'view'), 'POST', undefined, limit)
@@ -231,6 +236,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         throw failure
       }
     })
+  }
 
   /** The user clicked into the remote screen that they watch. The main process makes up for that click. */
   function takeOver() {
@@ -245,7 +251,9 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         if (!isOver()) await show(true)
         if (!isOver()) enterControl()
       } catch (failure) {
-        if (!isOver() && get().isExpanded) await show(false)
+        // Who has left already needn't hear of it.
+        if (isOver()) return
+        if (get().isExpanded) await show(false)
         throw failure
       }
     })
@@ -304,8 +312,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     const { isExpanded, isBusy } = get()
     isDismissed = true
     generation = ''
+    set({ isLost: true, snapshot: undefined })
     leave()
-    set({ snapshot: undefined })
     if (isExpanded || isBusy) report(new Error('Browser disconnected'))
     void inTurn(() => {})
   }

@@ -49,7 +49,8 @@ export function DesktopBrowser({
     }),
   )
   const state = useStore(session.store)
-  const { isExpanded, isBusy, isAttaching, snapshot } = state
+  const { isExpanded, isBusy, isAttaching, isLost, snapshot } = state
+  const section = useRef<HTMLElement>(null)
   const preview = useRef<HTMLButtonElement>(null)
   const name = t("{{v0}}'s browser", { v0: bot.name })
 
@@ -66,12 +67,14 @@ export function DesktopBrowser({
 
   const wasExpanded = useRef(false)
   useEffect(() => {
-    if (wasExpanded.current && !isExpanded) preview.current?.focus()
+    // Whoever was typing goes on for a moment: there, no key does anything.
+    const place = isLost ? section.current : preview.current
+    if (wasExpanded.current && !isExpanded) place?.focus()
     wasExpanded.current = isExpanded
-  }, [isExpanded])
+  }, [isExpanded, isLost])
 
   return (
-    <section className="desktop-browser">
+    <section ref={section} className="desktop-browser" tabIndex={-1}>
       <h2 className="group-heading">{name}</h2>
       <BrowserPreview
         ref={preview}
