@@ -13,8 +13,9 @@ function start() {
   const started = startAccount()
   const { answers } = started
   answers[connect] = { generation: 'first' }
-  const control = createBrowserControl(started.account, controlledBrowsers('ada'))
-  return { ...started, control }
+  const sendLast = vi.fn()
+  const control = createBrowserControl(started.account, controlledBrowsers('ada'), sendLast)
+  return { ...started, control, sendLast }
 }
 
 test('control that can’t be given back is owed until the service takes it', async () => {
@@ -42,6 +43,15 @@ test('a lost answer to taking control may mean that it was taken: it is given ba
   await expect(control.take('milo')).rejects.toThrow('Out of order')
   await expect.poll(() => control.isTaken('milo')).toBe(false)
   expect(countOf(disconnect)).toBe(1)
+})
+
+test('a page that ends gives back what it has, with a request that its end doesn’t cut off', async () => {
+  const { control, sendLast } = start()
+  dispatchEvent(new Event('pagehide'))
+  expect(sendLast).not.toHaveBeenCalled()
+  await control.take('milo')
+  dispatchEvent(new Event('pagehide'))
+  expect(sendLast).toHaveBeenCalledExactlyOnceWith('/computer/disconnect?bot_id=milo')
 })
 
 test('whoever takes control again while it is being given back has it in the end', async () => {

@@ -3,6 +3,7 @@ import { requestPath } from '#common/request-path.ts'
 import { type Account, perAccount } from './account.ts'
 import { type ControlledBrowsers, controlledBrowsers } from './controlled-browsers.ts'
 import { createRetryTimer } from './retry-timer.ts'
+import { sendLastRequest } from './send-last-request.ts'
 import { timeLimits } from './time-limits.ts'
 
 type Taken = {
@@ -16,6 +17,7 @@ type Taken = {
 type TakenBrowsers = Readonly<Record<string, Taken>>
 
 const limit = { timeoutMs: timeLimits.browser }
+const releasePath = (bot: string) => `/computer/disconnect?bot_id=${encodeURIComponent(bot)}`
 
 /**
  * Who controls the bots' browsers. Users type passwords there, and a bot can't go on while its browser is taken, so
@@ -25,6 +27,8 @@ const limit = { timeoutMs: timeLimits.browser }
 export function createBrowserControl(
   { api, signal }: Pick<Account, 'api' | 'signal'>,
   device: ControlledBrowsers,
+  /** Sends what the end of the page doesn't cut off. */
+  sendLast: (path: string) => void = () => {},
 ) {
   const store = createStore<TakenBrowsers>(() => ({}))
   const turns = new Map<string, Promise<unknown>>()
@@ -33,7 +37,16 @@ export function createBrowserControl(
   const mark = (bot: string, taken: Partial<Taken>) =>
     store.setState((all) => ({ [bot]: { generation: '', isOwed: false, ...all[bot], ...taken } }))
 
+  // A page that comes back from the browser's memory finds out by the second request.
+  const leave = () => {
+    for (const bot of Object.keys(store.getState())) {
+      sendLast(releasePath(bot))
+      void release(bot).catch(() => {})
+    }
+  }
+  addEventListener('pagehide', leave)
   signal.addEventListener('abort', () => {
+    removeEventListener('pagehide', leave)
     for (const retry of retries.values()) retry.end()
     device.end()
   })
@@ -64,7 +77,7 @@ export function createBrowserControl(
   async function sendRelease(bot: string) {
     retryOf(bot).cancel()
     try {
-      await api(`/computer/disconnect?bot_id=${encodeURIComponent(bot)}`, 'POST', undefined, limit)
+      await api(releasePath(bot), 'POST', undefined, limit)
       forget(bot)
     } catch (error) {
       if (isTaken(bot) && !signal.aborted) {
@@ -137,6 +150,9 @@ export function createBrowserControl(
 export type BrowserControl = ReturnType<typeof createBrowserControl>
 
 export const browserControl = perAccount(
-  (account) => createBrowserControl(account, controlledBrowsers(account.id ?? '')),
+  (account) =>
+    createBrowserControl(account, controlledBrowsers(account.id ?? ''), (path) =>
+      sendLastRequest(account, path),
+    ),
   (control) => void control.releaseAbandoned(),
 )

@@ -53,8 +53,11 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
   let viewer: Window | undefined
   let isMounted = false
   let completionId: string | undefined
+  /** A viewer is asked for; nobody waits for it whose window is closed. */
+  let opening = new AbortController()
 
   function closeViewer() {
+    opening.abort()
     viewer?.close()
     viewer = undefined
     set({ isOpened: false })
@@ -77,6 +80,7 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
     // The name doesn't always lead back to the window that has it.
     if (viewer !== opened) closeViewer()
     viewer = opened
+    opening = new AbortController()
     const isGone = () => !isMounted || viewer !== opened || opened.closed
 
     return operate(t('Could not open browser.'), async () => {
@@ -86,9 +90,11 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
         opened.location.replace(address)
         set({ isOpened: true })
       } catch (failure) {
+        // Whoever has closed the window needn't hear of it.
+        const isWanted = !isGone()
         closeViewer()
         await control.release(bot).catch(() => {})
-        throw failure
+        if (isWanted) throw failure
       }
     })
   }
@@ -105,7 +111,8 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
   }
 
   async function askForViewer(path: string) {
-    const { url } = await api<ComputerViewer>(path, 'POST', undefined, { timeoutMs: timeLimits.browserStart })
+    const signal = AbortSignal.any([opening.signal, AbortSignal.timeout(timeLimits.browserStart)])
+    const { url } = await api<ComputerViewer>(path, 'POST', undefined, { signal })
     // The empty window belongs to this page: a script in its address would run with the user's session.
     const address = supportedAddress(url)
     if (!address) throw new Error(t('Unsupported URL'))
