@@ -7,6 +7,7 @@ import {
   refusingAccounts,
   triggerServicesOf,
 } from './application-api/triggers.ts'
+import { browserAccidents, createBrowserAccidents } from './browser-accidents.ts'
 import type { ServiceContext } from './context.ts'
 import { page } from './web-app.ts'
 import type { Account } from './world.ts'
@@ -18,15 +19,14 @@ const names: Record<string, string> = {
   'outlook-calendar': 'An event changes',
 }
 
-/** A page that lets something happen in the connected accounts of everybody who uses this service. */
+/** A page that lets something happen in the connected accounts and the bots' browsers of everybody here. */
 export function createHappenings(context: ServiceContext) {
   const routes = new Hono()
 
   routes.get('/happenings', (request) => {
     const accounts = [...context.world.accounts.values()]
-    return request.html(
-      page({ title: 'Let something happen', content: html`${accounts.flatMap(connectedAccounts)}` }),
-    )
+    const content = html`${accounts.flatMap(connectedAccounts)}${browserAccidents(context)}`
+    return request.html(page({ title: 'Let something happen', content }))
   })
 
   routes.post('/happenings', async (request) => {
@@ -42,7 +42,7 @@ export function createHappenings(context: ServiceContext) {
     return request.redirect('/happenings', 303)
   })
 
-  return routes
+  return routes.route('/', createBrowserAccidents(context))
 }
 
 function connectedAccounts(account: Account) {

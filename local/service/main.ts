@@ -11,7 +11,7 @@ console.log(`The local service is ready.
   Application API  ${service.apiUrl}
   Agent runtime    ${service.runtimeUrl}
   Web app          ${service.webAppUrl}
-  New e-mail       ${service.webAppUrl}/happenings
+  E-mail, faults   ${service.webAppUrl}/happenings
 Sign-in codes appear here. Ctrl+C ends it.`)
 
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void service.close())

@@ -5,8 +5,14 @@ import { useConversation } from '#renderer/conversations/conversation/conversati
 import { Browser } from '#renderer/tools/browser/browser.tsx'
 import { finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
 
+type BrowserPlaceProps = {
+  bot: Bot
+  /** Whether its window is open; a browser that covers this one needs no word. */
+  onOpenChange: (isOpen: boolean) => void
+}
+
 /** The selected bot's browser, which knows what the bot asks for in the conversation. */
-export function BrowserPlace({ bot }: { bot: Bot }) {
+export function BrowserPlace({ bot, onOpenChange }: BrowserPlaceProps) {
   const request = useApp(({ browserRequest }) => browserRequest)
   const { history, messages } = useConversation()
   const handoffs = useMemo(() => messages.filter(({ kind }) => kind === 'browser_handoff'), [messages])
@@ -16,6 +22,7 @@ export function BrowserPlace({ bot }: { bot: Bot }) {
       handoffs={handoffs}
       request={request?.botId === bot.id ? request : undefined}
       onRequestConsumed={() => app().set({ browserRequest: null })}
+      onOpenChange={onOpenChange}
       onFinish={async (handoff, answer) =>
         history.updateMessage(await finishBrowserHandoff(bot.id, handoff, answer))
       }

@@ -1,5 +1,5 @@
-import { ChevronLeft, Monitor, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { ChevronLeft, X } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { usePaneWidth } from '#renderer/app/pane-width.ts'
@@ -11,6 +11,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
+import { BrowserPreview } from '#renderer/tools/browser/browser-preview.tsx'
 import { BotViews } from './bot-views.tsx'
 import { BrowserPlace } from './browser-place.tsx'
 import { JobList } from './job-list.tsx'
@@ -25,6 +26,8 @@ export function DetailsPane() {
   const { section, pane, modal, selected } = useApp((place) => place)
   const [width, setWidth] = usePaneWidth('details')
   const mobile = usePhoneLayout()
+  // Whoever makes room for its window beside this one keeps it.
+  const [isBrowserOpen, setBrowserOpen] = useState(false)
   const bot = useBots(selectBots).find(({ id }) => id === selected)
   const isShown = section === 'bots' && pane && modal !== 'new'
   const { shown, isLeaving } = useLastShown(isShown ? bot : null, leavingTime, `${section} ${selected}`)
@@ -57,7 +60,11 @@ export function DetailsPane() {
       </header>
       <Profile key={shown.id} bot={shown} mobile={mobile} />
       <section className="details-body" aria-label={t('Browser and jobs')}>
-        {mobile ? <OpenBrowser bot={shown} /> : <BrowserPlace key={shown.id} bot={shown} />}
+        {mobile && !isBrowserOpen ? (
+          <OpenBrowser bot={shown} />
+        ) : (
+          <BrowserPlace key={shown.id} bot={shown} onOpenChange={setBrowserOpen} />
+        )}
         <JobList bot={shown} />
         <div className="details-links">
           <SharedFiles />
@@ -95,16 +102,9 @@ function BackToChat() {
 function OpenBrowser({ bot }: { bot: Bot }) {
   const open = () => app().set({ mobileBrowser: true })
   return (
-    <section className="bot-browser">
-      <h2>{t("{{v0}}'s browser", { v0: bot.name })}</h2>
-      <button
-        type="button"
-        className="screen"
-        aria-label={t("Open {{v0}}'s browser", { v0: bot.name })}
-        onClick={open}
-      >
-        <Monitor aria-hidden />
-      </button>
+    <section className="web-browser">
+      <h2 className="group-heading">{t("{{v0}}'s browser", { v0: bot.name })}</h2>
+      <BrowserPreview label={t("Open {{v0}}'s browser", { v0: bot.name })} onOpen={open} />
       <button type="button" className="button" onClick={open}>
         {t('Take over')}
       </button>

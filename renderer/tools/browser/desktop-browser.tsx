@@ -23,6 +23,8 @@ export type BrowserProps = {
   /** Somebody asked to open the browser for one of them; a new nonce asks again. */
   request?: { message: ChatMessage; nonce: number }
   onRequestConsumed: () => void
+  /** Hears whether the browser has a window of its own, as in a browser. */
+  onOpenChange: (isOpen: boolean) => void
   /** Answers a request for help. A failure is shown here. */
   onFinish: (handoff: ChatMessage, answer: HandoffAnswer) => Promise<unknown>
 }
@@ -35,7 +37,7 @@ export function DesktopBrowser({
   onRequestConsumed,
   onFinish,
   bridge,
-}: BrowserProps & { bridge: DesktopBridge }) {
+}: Omit<BrowserProps, 'onOpenChange'> & { bridge: DesktopBridge }) {
   const latest = useRef({ onFinish })
   latest.current = { onFinish }
   const [session] = useState(() =>

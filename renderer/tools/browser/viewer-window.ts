@@ -7,8 +7,9 @@ import { t } from '#renderer/data/texts.ts'
 export function createWindowOpener() {
   const frame = document.createElement('iframe')
   frame.hidden = true
-  document.body.append(frame)
   return {
+    /** Before the click that opens the first window: it must reach the frame, too. */
+    begin: () => document.body.append(frame),
     /** The window of this name, empty again if there is one. Null when the browser forbids it. */
     open(name: string) {
       const opened = frame.contentWindow?.open('about:blank', name) ?? null

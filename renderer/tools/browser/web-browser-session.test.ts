@@ -41,7 +41,7 @@ function start() {
   const session = createWebBrowserSession('milo', {
     api: account.api,
     control,
-    windows: { open, end: () => {} },
+    windows: { begin() {}, open, end() {} },
     onFinish,
   })
   const unmount = session.mount()

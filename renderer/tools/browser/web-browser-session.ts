@@ -167,6 +167,7 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
 
   function mount() {
     isMounted = true
+    windows.begin()
     const look = setInterval(lookAfterViewer, lookInterval)
     const stopWatching = control.store.subscribe(() => {
       const isControlling = control.isTaken(bot)

@@ -17,7 +17,12 @@ import {
 import './browser.css'
 
 /** The bot's browser in a window of its own; here are the controls for it. */
-export function WebBrowser({ bot, handoffs, onFinish }: Pick<BrowserProps, 'bot' | 'handoffs' | 'onFinish'>) {
+export function WebBrowser({
+  bot,
+  handoffs,
+  onOpenChange,
+  onFinish,
+}: Omit<BrowserProps, 'request' | 'onRequestConsumed'>) {
   const latest = useRef({ onFinish })
   latest.current = { onFinish }
   const [session] = useState(() =>
@@ -29,7 +34,12 @@ export function WebBrowser({ bot, handoffs, onFinish }: Pick<BrowserProps, 'bot'
     }),
   )
   const state = useStore(session.store)
+  const isInUse = state.isOpened || state.isControlling || state.isBusy
   useEffect(() => session.mount(), [session])
+  useEffect(() => {
+    onOpenChange(isInUse)
+    return () => onOpenChange(false)
+  }, [isInUse, onOpenChange])
   useEffect(() => session.setHandoffs(handoffs), [session, handoffs])
   return <WebBrowserControls bot={bot} state={state} session={session} />
 }
