@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { isBeingDeleted } from './account-deletion.ts'
 import { account } from './application-api/account.ts'
 import { bots } from './application-api/bots.ts'
 import { calendar } from './application-api/calendar.ts'
@@ -11,7 +12,7 @@ import { meetings } from './application-api/meetings.ts'
 import { messages } from './application-api/messages.ts'
 import { onboarding } from './application-api/onboarding.ts'
 import { recordings } from './application-api/recordings.ts'
-import type { SignedIn } from './application-api/requests.ts'
+import { refuse, type SignedIn } from './application-api/requests.ts'
 import { search } from './application-api/search.ts'
 import { terminal } from './application-api/terminal.ts'
 import { triggers } from './application-api/triggers.ts'
@@ -21,7 +22,10 @@ import type { ServiceContext } from './context.ts'
 export function createApplicationApi(context: ServiceContext) {
   const routes = new Hono<SignedIn>()
   routes.use(async (request, next) => {
-    request.set('account', context.authenticate(request.req.raw))
+    const account = context.authenticate(request.req.raw)
+    const isAboutAccount = /\/account(\/deletion)?$/.test(request.req.path)
+    if (isBeingDeleted(account) && !isAboutAccount) refuse(403, 'This account is being deleted.')
+    request.set('account', account)
     await next()
   })
   const areas = [

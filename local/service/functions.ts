@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { removeAccount } from './application-api/account.ts'
+import { deleteAccount } from './account-deletion.ts'
 import { refuse } from './application-api/requests.ts'
 import type { ServiceContext } from './context.ts'
 import { provision } from './provisioning.ts'
@@ -12,7 +12,7 @@ export function createFunctions(context: ServiceContext) {
   routes.post('/provision-user', (request) => request.json(provision(context, authenticate(request.req.raw))))
 
   routes.delete('/deprovision-user', (request) => {
-    removeAccount(context, authenticate(request.req.raw))
+    deleteAccount(context, authenticate(request.req.raw))
     return request.json({})
   })
 

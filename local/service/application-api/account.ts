@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import type { ThreadEventType } from '#common/records/thread-event.ts'
+import { deleteAccount, isBeingDeleted } from '../account-deletion.ts'
 import type { ServiceContext } from '../context.ts'
 import type { Account } from '../world.ts'
 import { documentOf, readBody, refuse, type SignedIn } from './requests.ts'
@@ -36,12 +37,6 @@ const records: { path: string; type: ThreadEventType; initial: Document }[] = [
   },
 ]
 
-/** The account leaves for good; its address may sign up again. */
-export function removeAccount({ world }: ServiceContext, account: Account) {
-  world.announce(account.user.id, { type: 'account', operation: 'DELETE', entity: account.user.id })
-  world.accounts.delete(account.user.id)
-}
-
 export function account(context: ServiceContext) {
   const { world } = context
   const routes = new Hono<SignedIn>()
@@ -63,9 +58,9 @@ export function account(context: ServiceContext) {
     })
   }
 
-  routes.get('/account/deletion', (request) => request.json({ pending: false }))
+  routes.get('/account/deletion', (request) => request.json({ pending: isBeingDeleted(request.var.account) }))
   routes.delete('/account', (request) => {
-    removeAccount(context, request.var.account)
+    deleteAccount(context, request.var.account)
     return request.json({})
   })
 
