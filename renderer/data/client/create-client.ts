@@ -147,6 +147,32 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     return read ?? session
   }
 
+  /** A newer token of the same user than the one that was refused; undefined when the session itself is refused. */
+  async function renewSession(refused: Session) {
+    const known = await readSession()
+    if (known && known.access_token !== refused.access_token) return known
+    const { data, error } = await within(timeLimits.session, supabase().auth.refreshSession(), () => {
+      throw connectionError()
+    })
+    if (isOutage(error)) throw connectionError(error)
+    return data.session ?? undefined
+  }
+
+  /** An account that has been deleted leaves its devices with tokens that nobody takes: their session ends. */
+  async function sendWhileSignedIn(
+    current: Session | null,
+    send: (session: Session | null) => Promise<Response>,
+  ) {
+    const answer = await send(current)
+    if (answer.status !== 401 || !current) return answer
+    const renewed = await renewSession(current)
+    if (renewed && renewed.user.id !== current.user.id) throw new Error('Account changed')
+    const second = renewed && (await send(renewed))
+    if (second && second.status !== 401) return second
+    await supabase().auth.signOut({ scope: 'local' })
+    return second ?? answer
+  }
+
   async function requestApi<Answer = unknown>(
     path: string,
     method = 'GET',
@@ -168,17 +194,19 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     const isRead = method === 'GET' && !isDownload(path)
     const limit = AbortSignal.timeout(isRead ? timeLimits.read : timeLimits.change)
     try {
-      const answer = await backendFetch(requestAddress(addresses, history.path, method), {
-        method,
-        signal: signal ? AbortSignal.any([signal, limit]) : limit,
-        // The browser's cache would hold a read back while an earlier one to the same address hangs.
-        cache: 'no-store',
-        headers: {
-          'Content-Type': 'application/json',
-          ...(current && { Authorization: `Bearer ${current.access_token}` }),
-        },
-        body: body === undefined ? undefined : JSON.stringify(body),
-      })
+      const answer = await sendWhileSignedIn(current, (session) =>
+        backendFetch(requestAddress(addresses, history.path, method), {
+          method,
+          signal: signal ? AbortSignal.any([signal, limit]) : limit,
+          // The browser's cache would hold a read back while an earlier one to the same address hangs.
+          cache: 'no-store',
+          headers: {
+            'Content-Type': 'application/json',
+            ...(session && { Authorization: `Bearer ${session.access_token}` }),
+          },
+          body: body === undefined ? undefined : JSON.stringify(body),
+        }),
+      )
       if (!answer.ok) throw await readRefusal(answer)
       const json = await readAnswer(answer)
       if (method === 'GET') for (const listener of recoveryListeners) listener(requestKey, attempt)
