@@ -4,6 +4,7 @@ import { Gates } from '#renderer/shell/gates/gates.tsx'
 import { DesktopAnalytics } from './data/analytics.ts'
 import { startPreferences } from './data/preferences.ts'
 import { returnFocusAfterWork } from './kit/return-focus-after-work.ts'
+import { DesktopUpdateProvider } from './settings/updates/desktop-updates.tsx'
 import './styles/layers.css'
 
 /** The texts of another language than English come over the network; they hold nobody up for longer. */
@@ -14,10 +15,10 @@ returnFocusAfterWork()
 const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(
-    <>
+    <DesktopUpdateProvider>
       <DesktopAnalytics />
       <Gates />
       <Toaster />
-    </>,
+    </DesktopUpdateProvider>,
   )
 }

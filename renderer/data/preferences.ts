@@ -79,21 +79,24 @@ export function startPreferences() {
   return applyLanguage(applied)
 }
 
+export function deviceTimezone() {
+  return Intl.DateTimeFormat().resolvedOptions().timeZone
+}
+
+/** Bots answer in the language of the interface. */
+export function replyLanguage(preferences: Preferences) {
+  const locale = interfaceLocale(preferences)
+  return { language: locales.find(({ code }) => code === locale)?.english, language_mode: 'system' }
+}
+
 /** What the saved record must change so that time zone and reply language follow this device; often nothing. */
 export function systemPreferencePatch(preferences: Preferences): Preferences {
-  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  const locale = interfaceLocale(preferences)
-  const language = locales.find(({ code }) => code === locale)?.english
-  const patch: Preferences = {}
-  if (preferences.timezone_mode !== 'manual' && preferences.timezone !== timeZone) {
-    patch.timezone = timeZone
-    patch.timezone_mode = 'system'
-  }
-  if (preferences.language !== language || preferences.language_mode !== 'system') {
-    patch.language = language
-    patch.language_mode = 'system'
-  }
-  return patch
+  const timezone = deviceTimezone()
+  const reply = replyLanguage(preferences)
+  const followsZone = preferences.timezone_mode !== 'manual' && preferences.timezone !== timezone
+  const isOtherLanguage =
+    preferences.language !== reply.language || preferences.language_mode !== reply.language_mode
+  return { ...(followsZone && { timezone, timezone_mode: 'system' }), ...(isOtherLanguage && reply) }
 }
 
 /** Which microphone the page opens: any, or exactly the one chosen in the desktop app. */

@@ -11,14 +11,15 @@ export type PickerOption<Value extends string> = { value: Value; label: string; 
 type SettingsPickerProps<Value extends string> = {
   label: string
   /** Whole texts, because most languages can't put the label into another one. */
-  texts: { select: string; search: string; close: string }
+  texts: { select: string; search?: string; close?: string }
   value: Value
   options: readonly PickerOption<Value>[]
   disabled?: boolean
+  /** Also called with the value that is chosen already. */
   onChoose: (value: Value) => void
 }
 
-/** A button that names the current choice and opens the others beside it, to search or to look through. */
+/** A button that names the current choice and opens the others beside it: to search, if there are texts for that. */
 export function SettingsPicker<Value extends string>(props: SettingsPickerProps<Value>) {
   const { label, value, options, disabled } = props
   const [isOpen, setOpen] = useState(false)
@@ -59,20 +60,26 @@ function PickerPanel<Value extends string>({
   onClose,
 }: PickerPanelProps<Value>) {
   const id = useId()
-  const [query, setQuery] = useState('')
-  const [wished, setWished] = useState(0)
-
+  const isSearchable = texts.search !== undefined
   const isCurrent = (option: PickerOption<Value>) => option.value === value
+  const [query, setQuery] = useState('')
+  const [active, setActive] = useState(() => (isSearchable ? 0 : Math.max(0, options.findIndex(isCurrent))))
+
   const wanted = query.trim().toLowerCase()
-  const shown = options
-    .toSorted((one, other) => Number(isCurrent(other)) - Number(isCurrent(one)))
-    .filter(({ label, detail = '' }) => `${label} ${detail}`.toLowerCase().includes(wanted))
-  const active = Math.min(wished, shown.length - 1)
+  const ordered = isSearchable
+    ? options.toSorted((one, other) => Number(isCurrent(other)) - Number(isCurrent(one)))
+    : options
+  const shown = ordered.filter(({ label, detail = '' }) =>
+    `${label} ${detail}`.toLowerCase().includes(wanted),
+  )
   const optionId = (index: number) => `${id}-${index}`
 
   useEffect(() => {
-    document.getElementById(`${id}-${active}`)?.scrollIntoView({ block: 'nearest' })
-  }, [id, active])
+    const option = document.getElementById(`${id}-${active}`)
+    option?.scrollIntoView({ block: 'nearest' })
+    // Where nothing is typed, the keys belong to the options themselves.
+    if (!isSearchable) option?.focus()
+  }, [id, active, isSearchable])
 
   function close() {
     opener.current?.focus()
@@ -82,14 +89,15 @@ function PickerPanel<Value extends string>({
   function choose(option: PickerOption<Value> | undefined) {
     if (!option) return
     close()
-    if (!isCurrent(option)) onChoose(option.value)
+    onChoose(option.value)
   }
 
-  function onSearchKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
-    if (event.key === 'ArrowDown') setWished((active + 1) % shown.length)
-    else if (event.key === 'ArrowUp') setWished((active - 1 + shown.length) % shown.length)
-    else if (event.key === 'Enter') choose(shown[active])
+  function onKeyDown(event: KeyboardEvent) {
+    // The cross has an Enter of its own.
+    const isOnButton = event.target instanceof HTMLButtonElement && event.target.role !== 'option'
+    if (event.key === 'ArrowDown') setActive(Math.min(active + 1, shown.length - 1))
+    else if (event.key === 'ArrowUp') setActive(Math.max(active - 1, 0))
+    else if (event.key === 'Enter' && !isOnButton) choose(shown[active])
     else return
     event.preventDefault()
   }
@@ -98,30 +106,32 @@ function PickerPanel<Value extends string>({
     <Popover
       opener={opener}
       alignsEnd
-      className="picker-panel"
+      className={isSearchable ? 'picker-panel searchable' : 'picker-panel'}
       role="dialog"
       aria-label={texts.select}
       onClose={onClose}
+      onKeyDown={onKeyDown}
     >
-      <SearchBox
-        label={texts.search}
-        role="combobox"
-        aria-expanded
-        aria-controls={`${id}-list`}
-        aria-activedescendant={shown.length ? optionId(active) : undefined}
-        // It is what the picker is opened for.
-        autoFocus
-        value={query}
-        onChange={({ currentTarget }) => {
-          setQuery(currentTarget.value)
-          setWished(0)
-        }}
-        onKeyDown={onSearchKey}
-      >
-        <IconButton className="small" title={texts.close} onClick={close}>
-          <X aria-hidden />
-        </IconButton>
-      </SearchBox>
+      {texts.search !== undefined && (
+        <SearchBox
+          label={texts.search}
+          role="combobox"
+          aria-expanded
+          aria-controls={`${id}-list`}
+          aria-activedescendant={shown.length ? optionId(active) : undefined}
+          // It is what the picker is opened for.
+          autoFocus
+          value={query}
+          onChange={({ currentTarget }) => {
+            setQuery(currentTarget.value)
+            setActive(0)
+          }}
+        >
+          <IconButton className="small" title={texts.close ?? t('Close')} onClick={close}>
+            <X aria-hidden />
+          </IconButton>
+        </SearchBox>
+      )}
       <div id={`${id}-list`} className="options" role="listbox" aria-label={label}>
         {shown.map((option, index) => (
           <button

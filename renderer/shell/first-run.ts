@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 
 type Onboarding = { completed?: boolean; step?: string }
 type Provisioning = { status: string; bot_id?: string | null }
@@ -32,13 +33,18 @@ export function createFirstRun(
   const set = store.setState
   let isChecked = false
 
+  /** Whether the account is being deleted. Then nothing is left of it here but to wait or to leave. */
+  async function readDeletion() {
+    const { pending } = await api<{ pending: boolean }>('/account/deletion', 'GET', undefined, {
+      timeoutMs: timeLimits.setting,
+    })
+    set({ deletionPending: pending })
+    return pending
+  }
+
   /** False when the refresh that asked must go no further: the account is being deleted. */
   async function check({ isFull }: { isFull: boolean }) {
-    if (isFull || !isChecked) {
-      const { pending } = await api<{ pending: boolean }>('/account/deletion')
-      set({ deletionPending: pending })
-      if (pending) return false
-    }
+    if ((isFull || !isChecked) && (await readDeletion())) return false
     if (isChecked || !owner) return true
 
     await api('/account/initialize', 'POST')
@@ -68,7 +74,7 @@ export function createFirstRun(
     set({ setupReady: status === 'ready', meetingSetup: false })
   }
 
-  return { store, finishSetup, finishOnboarding }
+  return { store, readDeletion, finishSetup, finishOnboarding }
 }
 
 /** The gates of whoever is signed in now. Asking for them begins to pass them. */

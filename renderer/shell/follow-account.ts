@@ -7,7 +7,7 @@ import { supabase } from '#renderer/data/client.ts'
 import { connectEvents } from '#renderer/data/events.ts'
 import { forgetAccounts } from '#renderer/data/forget-account.ts'
 import { meetings } from '#renderer/meetings/meetings.ts'
-import { settingsSync } from '#renderer/settings/settings-sync.ts'
+import { settings } from '#renderer/settings/settings.ts'
 import { firstRun } from './first-run.ts'
 
 /** Begins what each account's features do by themselves. Ends with the returned function. */
@@ -19,7 +19,7 @@ export function followAccounts() {
       firstRun()
       conversations()
       meetings()
-      settingsSync()
+      settings()
       browserControl()
       const current = session()
       if (current) endWith(signal, connectEvents(supabase(), current))

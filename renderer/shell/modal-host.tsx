@@ -9,13 +9,13 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
-import { AccountSettings } from './account-settings.tsx'
 import { AppsPlace } from './apps-place.tsx'
 import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
 import { GlobalSearch } from './search/global-search.tsx'
 import { openDestination, openHit } from './search.ts'
 
 const newMeetingDialogs = codeOnDemand(() => import('#renderer/meetings/invite/new-meeting-dialogs.ts'))
+const settingsDialog = codeOnDemand(() => import('./settings-dialog.tsx'))
 const permissionsDialog = codeOnDemand(
   () => import('#renderer/settings/recording/recording-permissions-dialog.tsx'),
 )
@@ -61,9 +61,7 @@ export function ModalHost() {
         </Dialog>
       )}
       {modal === 'settings' && (
-        <Dialog title={t('Settings')} className="settings-modal" onClose={close}>
-          <AccountSettings />
-        </Dialog>
+        <OnDemand code={settingsDialog}>{({ SettingsDialog }) => <SettingsDialog />}</OnDemand>
       )}
       {modal === 'create-teammate' && mobile && (
         <CreateTeammate

@@ -7,6 +7,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
+import { DesktopUpdateButton } from '#renderer/settings/updates/desktop-updates.tsx'
 import { signOut } from '../start.ts'
 
 /** Who is signed in, and what they can do about it. */
@@ -42,6 +43,7 @@ export function AccountArea() {
       <IconButton title={t('Connect apps')} onClick={() => app().set({ modal: 'plugins' })}>
         <Plug aria-hidden />
       </IconButton>
+      <DesktopUpdateButton onClick={() => app().set({ settingsTab: 'updates', modal: 'settings' })} />
     </footer>
   )
 }

@@ -1,0 +1,93 @@
+import { createStore } from 'zustand/vanilla'
+import type { Account } from '#renderer/data/account.ts'
+import {
+  applyPreferences,
+  deviceTimezone,
+  interfaceLocale,
+  type Preferences,
+  replyLanguage,
+  systemPreferencePatch,
+} from '#renderer/data/preferences.ts'
+import { fetchTexts, t } from '#renderer/data/texts.ts'
+import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { changeFields, createReader } from './shared-record.ts'
+
+/** For whom this device has brought the record in line with itself, and what it was like then. */
+const storageKey = 'tandelo:corrected-preferences'
+
+/** The account's preferences: applied here, saved one by one, and those that follow the system kept in step with it. */
+export function createPreferencesSync({ id: owner, api, signal }: Account) {
+  /** Null until they have been read. */
+  const store = createStore<{ preferences: Preferences | null }>(() => ({ preferences: null }))
+  const { refresh, during } = createReader(() => api<Preferences>('/settings'), take)
+  let corrected = readNote()
+
+  function take(preferences: Preferences) {
+    store.setState({ preferences })
+    return applyPreferences(preferences)
+  }
+
+  /**
+   * Reads the preferences. This device corrects them after a sign-in, and when its own language or time zone has
+   * changed; two in different places would else answer each other for ever.
+   */
+  async function sync() {
+    if (!owner) return void applyPreferences({})
+    const preferences = await refresh()
+    const device = JSON.stringify([owner, deviceTimezone(), navigator.languages])
+    if (corrected === device) return
+    const patch = systemPreferencePatch(preferences)
+    if (Object.keys(patch).length) await api('/settings', 'PATCH', patch)
+    corrected = device
+    writeNote(device)
+  }
+
+  /** Shows the change at once. When the service doesn't take it, all is as before, and the promise rejects. */
+  async function save(change: Preferences) {
+    if (change.app_language) await fetchLanguage(change)
+    const before = store.getState().preferences
+    if (!before || signal.aborted) return
+    const patch = change.app_language ? { ...change, ...replyLanguage(change) } : change
+    await during(async () => {
+      await take({ ...before, ...patch })
+      try {
+        await changeFields(api, '/settings', patch)
+      } catch (error) {
+        signal.throwIfAborted()
+        await take(before)
+        throw error
+      }
+    })
+  }
+
+  signal.addEventListener('abort', () => writeNote(''))
+  return { store, sync, save }
+}
+
+export type PreferencesSync = ReturnType<typeof createPreferencesSync>
+
+async function fetchLanguage(preferences: Preferences) {
+  try {
+    await within(timeLimits.setting, fetchTexts(interfaceLocale(preferences)), () => {
+      throw lateError()
+    })
+  } catch (error) {
+    throw new Error(t('Could not load this language. Please try again.'), { cause: error })
+  }
+}
+
+function readNote() {
+  try {
+    return localStorage.getItem(storageKey)
+  } catch {
+    return null
+  }
+}
+
+function writeNote(device: string) {
+  try {
+    localStorage.setItem(storageKey, device)
+  } catch {
+    // Blocked or full: a reload counts as a sign-in.
+  }
+}

@@ -1,0 +1,153 @@
+import { createStore } from 'zustand/vanilla'
+import type { RecordingPreferences } from '#common/records/recording-preferences.ts'
+import { type App, app } from '#renderer/app/app.ts'
+import { endWith } from '#renderer/app/watch.ts'
+import { onNewSession, perAccount } from '#renderer/data/account.ts'
+import { watchUpdates } from '#renderer/data/events.ts'
+import { deviceTimezone } from '#renderer/data/preferences.ts'
+import { createCalendars } from './calendars.ts'
+import { createCapture } from './capture.ts'
+import { createOneAtATime } from './one-at-a-time.ts'
+import { createPreferencesSync } from './preferences-sync.ts'
+import { changeFields, createReader } from './shared-record.ts'
+
+/** Everything that the user decides once and changes rarely. One change at a time: what is asked for meanwhile is ignored. */
+export function createSettings(app: App) {
+  const { account, desktop, fail } = app
+  const { api } = account
+  const operations = createOneAtATime()
+  const preferences = createPreferencesSync(account)
+  const calendars = createCalendars(app)
+  const capture = createCapture(desktop)
+
+  /** Null until they have been read. */
+  const recording = createStore<{ preferences: RecordingPreferences | null }>(() => ({ preferences: null }))
+  const showRecording = (preferences: RecordingPreferences) => recording.setState({ preferences })
+  const recordingReader = createReader(
+    () => api<RecordingPreferences>('/recording-preferences'),
+    showRecording,
+  )
+
+  /** Whether all of it has been asked for once. */
+  const store = createStore(() => ({ hasLoaded: false }))
+  let isOpen = false
+  let hasLoadFailed = false
+
+  /** Beside the settings while they are open, and else where everything is told. */
+  function tell(error: unknown) {
+    if (isOpen) operations.tell(error)
+    else fail(error)
+  }
+
+  /** Begins at once: within a click, the work may still open a tab. */
+  function run(work: () => Promise<unknown>) {
+    hasLoadFailed = false
+    return operations.run('change', async () => {
+      try {
+        await work()
+      } catch (error) {
+        if (!account.signal.aborted) tell(error)
+      }
+    })
+  }
+
+  const clearError = () => operations.store.setState({ error: '' })
+
+  /** Reads all that the service has. What arrives is shown, also when something else fails. */
+  async function refresh() {
+    const loads = [preferences.sync(), recordingReader.refresh(), calendars.refresh()]
+    const failed = (await Promise.allSettled(loads)).find(({ status }) => status === 'rejected')
+    if (account.signal.aborted) return
+    if (failed?.status === 'rejected') {
+      tell(failed.reason)
+    } else if (hasLoadFailed) {
+      clearError()
+    }
+    hasLoadFailed = Boolean(failed)
+    store.setState({ hasLoaded: true })
+  }
+
+  /** The same on the user's wish, which clears what went wrong before, whatever it was. */
+  function retry() {
+    hasLoadFailed = true
+    return refresh()
+  }
+
+  /** How meetings are recorded. Only what the service has taken is shown. */
+  function changeRecording(patch: RecordingPreferences) {
+    return run(async () => {
+      await recordingReader.during(async () => {
+        showRecording(await changeFields(api, '/recording-preferences', patch))
+      })
+      await desktop?.refreshRecordingAgenda?.()
+    })
+  }
+
+  /** Keeps the open settings in step with the service and the computer, until the returned function is called. */
+  function open() {
+    isOpen = true
+    clearError()
+    const endings = [
+      watchUpdates(refresh, ({ event_type }) => shownEvents.includes(event_type), true),
+      capture.follow(tell),
+    ]
+    return () => {
+      isOpen = false
+      for (const end of endings) end()
+    }
+  }
+
+  return {
+    operations: operations.store,
+    preferences,
+    recording,
+    calendars,
+    capture,
+    run,
+    tell,
+    clearError,
+    store,
+    retry,
+    open,
+    changeRecording,
+    save: (...change: Parameters<typeof preferences.save>) => run(() => preferences.save(...change)),
+  }
+}
+
+const shownEvents = ['recording-preferences', 'connectors']
+
+export type Settings = ReturnType<typeof createSettings>
+
+/** The settings of whoever is signed in now. */
+export const settings = perAccount(() => createSettings(app()), followAccount)
+
+/** The account's look and language are kept in step with the service also while the settings are closed. */
+function followAccount({ preferences, tell }: Settings) {
+  const { account, store } = app()
+  const { signal } = account
+  const sync = async () => {
+    try {
+      await preferences.sync()
+    } catch (error) {
+      if (!signal.aborted) tell(error)
+    }
+  }
+  let timezone = deviceTimezone()
+  function followTimezone() {
+    if (deviceTimezone() === timezone) return
+    timezone = deviceTimezone()
+    void sync()
+  }
+  void sync()
+  addEventListener('languagechange', () => void sync(), { signal })
+  // Nothing tells of a new time zone. Whoever has travelled comes back to the window.
+  addEventListener('focus', followTimezone, { signal })
+  endWith(
+    signal,
+    onNewSession(() => void (signal.aborted || sync())),
+    watchUpdates(sync, ({ event_type }) => event_type === 'settings'),
+    store.subscribe(({ selected }, { selected: before }) => {
+      if (selected && selected !== before) void sync()
+    }),
+  )
+}
