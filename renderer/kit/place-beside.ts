@@ -1,7 +1,7 @@
 /** Enough of a list that goes on to choose from it */
 const enoughHeight = 320
 
-type Wishes = {
+export type PlaceWishes = {
   /** The side that it takes if there is room. */
   side?: 'above' | 'below'
   /** What of it is in line with the anchor. */
@@ -19,7 +19,7 @@ type Wishes = {
 export function placeBeside(
   floating: HTMLElement,
   anchor: Element | Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
-  { side = 'below', align = 'start', distance = 6, margin = 16 }: Wishes = {},
+  { side = 'below', align = 'start', distance = 6, margin = 16 }: PlaceWishes = {},
 ) {
   const { left, right, top, bottom } = anchor instanceof Element ? anchor.getBoundingClientRect() : anchor
   const { offsetWidth: width, offsetHeight: wishedHeight, style } = floating
