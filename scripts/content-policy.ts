@@ -21,7 +21,7 @@ export function contentPolicy(apiUrl: string) {
     `img-src 'self' data: blob: https: ${local}`,
     `media-src 'self' data: blob: https: ${local}`,
     `connect-src 'self' data: blob: https: wss: ${local} ${live}`,
-    `frame-src blob: https: ${local}`,
+    `frame-src 'self' blob: https: ${local}`,
     "object-src 'none'",
     "base-uri 'none'",
     // The sign-in through the browser posts to the waiting desktop app.

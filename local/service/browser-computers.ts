@@ -143,6 +143,15 @@ export function createComputers({ now, world }: ServiceContext) {
     else if (key === enter) submit(computer)
   }
 
+  /** A phone's keyboard has no Enter key, only line breaks. */
+  function write(computer: Computer, text: string) {
+    for (const [at, line] of text.split('\n').entries()) {
+      if (at > 0) press(computer, enter)
+      const { typed, focus } = computer
+      if (focus) typed[focus] = ((typed[focus] ?? '') + line).slice(0, longestText)
+    }
+  }
+
   function click(computer: Computer, x: number, y: number) {
     computer.pointer = { x, y }
     const field = fieldsOf[computer.site].find((field) => y >= field.y && y <= field.y + 48)
@@ -162,10 +171,9 @@ export function createComputers({ now, world }: ServiceContext) {
       /** What arrives without control is lost, as it is on a real remote screen. */
       take(input: RemoteInput) {
         if (!computer.isControlled || running(bot) !== computer) return
-        const { typed, focus } = computer
         if (input.type === 'click') click(computer, input.x, input.y)
         else if (input.type === 'key') press(computer, input.key)
-        else if (focus) typed[focus] = ((typed[focus] ?? '') + input.text).slice(0, longestText)
+        else write(computer, input.text)
         show(computer)
       },
       leave: () => void computer.viewers.delete(viewer),

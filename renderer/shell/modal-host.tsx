@@ -23,13 +23,12 @@ const permissionsDialog = codeOnDemand(
 /** What stands in front of everything else. */
 export function ModalHost() {
   useLocale()
-  const { modal, search, searchFile, selected, mobileBrowser, referenceGroup } = useApp((place) => place)
+  const { modal, search, searchFile, referenceGroup } = useApp((place) => place)
   const recordingPermissions = useMeetings((state) => state.recordingPermissions)
   const bots = useActivityBots(useBots(selectBots))
   const { go, set } = app()
   const { createBot, focusComposer } = conversations()
   const mobile = usePhoneLayout()
-  const bot = bots.find(({ id }) => id === selected)
   const close = () => set({ modal: null, appsFromSettings: false })
 
   return (
@@ -96,15 +95,6 @@ export function ModalHost() {
             />
           )}
         </OnDemand>
-      )}
-      {mobile && mobileBrowser && bot && (
-        <Dialog
-          title={t("{{v0}}'s browser", { v0: bot.name })}
-          className="mobile-browser"
-          onClose={() => set({ mobileBrowser: false })}
-        >
-          <p>{t('Browser window unavailable')}</p>
-        </Dialog>
       )}
       {searchFile && <FilePreview item={searchFile} onClose={() => set({ searchFile: null })} />}
     </>

@@ -5,6 +5,7 @@ import { AppFileDrop } from '#renderer/conversations/attachments/app-file-drop.t
 import { ConversationProvider } from '#renderer/conversations/conversation/conversation-data.tsx'
 import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { DetailsPane } from '#renderer/conversations/details/details-pane.tsx'
+import { MobileBrowserPlace } from '#renderer/conversations/details/mobile-browser-place.tsx'
 import { useWebNotifications } from '#renderer/conversations/notifications/use-web-notifications.ts'
 import { composerView } from '#renderer/conversations/state.ts'
 import { BotActivityObserver } from '#renderer/data/bot-activity.ts'
@@ -64,6 +65,7 @@ export const Shell = memo(function Shell() {
         <AppFileDrop target={selected} onFiles={dropFiles} />
         <MainArea />
         <DetailsPane />
+        <MobileBrowserPlace />
       </ConversationProvider>
       {mobile && !isChat && <MobileDock />}
       <ModalHost />
