@@ -43,7 +43,6 @@ export function Marketplace({ mobile, onSettingsBack, onError, returned, onClose
     if (returned) void openReturned(returned.slug)
   }, [returned, openReturned])
 
-  const { slug, accountId, service } = returned ?? {}
   return (
     <ScrollMemory>
       {detail ? (
@@ -51,9 +50,7 @@ export function Marketplace({ mobile, onSettingsBack, onError, returned, onClose
           key={detail.slug}
           plugin={detail}
           mobile={mobile}
-          triggerDestination={
-            slug === detail.slug && accountId && service ? { accountId, service } : undefined
-          }
+          triggerDestination={returned?.slug === detail.slug ? returned : undefined}
           onBack={() => slide('pop', closeApp)}
           onClose={onClose}
           onConnect={catalogue.trackConnection}

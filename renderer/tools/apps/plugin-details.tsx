@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { useStore } from 'zustand'
 import type { Plugin } from '#common/records/connected-apps.ts'
+import type { ReturnedConnector } from '#renderer/app/place.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { connectApp } from '#renderer/data/connections.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
@@ -13,6 +14,8 @@ import { NoContent } from '#renderer/kit/no-content.tsx'
 import { Popover } from '#renderer/kit/popover.tsx'
 import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { ConnectorLogo } from '#renderer/tools/connector-logo.tsx'
+import { ConnectorTriggers } from '../triggers/connector-triggers.tsx'
+import { MobileConnectorTriggers } from '../triggers/mobile-connector-triggers.tsx'
 import { AppAccounts } from './app-accounts.tsx'
 import { type AppPage, createAppPage } from './app-page.ts'
 import { AppTools } from './app-tools.tsx'
@@ -24,7 +27,7 @@ type PluginDetailsProps = {
   plugin: Plugin
   mobile: boolean
   /** The trigger that a job leads to. */
-  triggerDestination?: { accountId: string; service: string }
+  triggerDestination?: ReturnedConnector
   onBack: () => void
   /** Closes the whole dialog. */
   onClose: () => void
@@ -38,7 +41,7 @@ type PluginDetailsProps = {
 
 /** One app: the accounts that the user connected, what wakes bots, and what bots can do with it. */
 export function PluginDetails(props: PluginDetailsProps) {
-  const { plugin, mobile, revision, onBack, onClose, onError } = props
+  const { plugin, mobile, triggerDestination, revision, onBack, onClose, onError } = props
   useLocale()
   const api = useApi()
   const [page] = useState(() =>
@@ -135,6 +138,17 @@ export function PluginDetails(props: PluginDetailsProps) {
               <p className="error-line" role="alert">
                 {state.error}
               </p>
+            )}
+            {mobile ? (
+              <MobileConnectorTriggers slug={plugin.slug} accounts={accounts} busy={isBusy} />
+            ) : (
+              <ConnectorTriggers
+                slug={plugin.slug}
+                accounts={accounts}
+                accountsLoading={accountsLoading}
+                accountBusy={Boolean(removingAccount)}
+                destination={triggerDestination}
+              />
             )}
             {skills.length > 0 && showsUse && (
               <section className="section">

@@ -2,6 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
+import type { ReturnedConnector } from '#renderer/app/place.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
@@ -20,13 +21,17 @@ type ConnectorTriggersProps = {
   /** One of them is being removed. */
   accountBusy: boolean
   /** The trigger that a job leads to. Another object leads there again. */
-  destination?: { accountId: string; service: string }
-  onLoadingChange?: (isLoading: boolean) => void
+  destination?: Pick<ReturnedConnector, 'accountId' | 'service'>
 }
 
 /** What happens in an app's accounts that wakes bots. */
-export function ConnectorTriggers(props: ConnectorTriggersProps) {
-  const { slug, accounts, accountsLoading, accountBusy, destination, onLoadingChange } = props
+export function ConnectorTriggers({
+  slug,
+  accounts,
+  accountsLoading,
+  accountBusy,
+  destination,
+}: ConnectorTriggersProps) {
   useLocale()
   const own = sources[slug]
   const { routing, state } = useTriggerRouting(accounts, Boolean(own))
@@ -34,9 +39,6 @@ export function ConnectorTriggers(props: ConnectorTriggersProps) {
   const isLoading = state.isLoading || accountsLoading
   const section = useRef<HTMLElement>(null)
   const ids = accounts.map(({ id }) => id).join()
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asked hears of each change only.
-  useLayoutEffect(() => onLoadingChange?.(Boolean(own) && isLoading), [slug, isLoading])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: with other accounts, its row may have come.
   useLayoutEffect(() => {
@@ -59,7 +61,11 @@ export function ConnectorTriggers(props: ConnectorTriggersProps) {
         trigger={selectTrigger(state, key)}
         bots={bots}
         unavailable={!account || Boolean(state.error) || accountBusy}
-        isDestination={destination?.accountId === account?.id && destination?.service === source.service}
+        isDestination={
+          Boolean(account) &&
+          destination?.accountId === account?.id &&
+          destination?.service === source.service
+        }
         save={(changes) => routing.save(key, changes)}
       />
     )
