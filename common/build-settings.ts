@@ -4,6 +4,8 @@ export type BuildSettings = {
   apiUrl: string
   /** Origin of the hosted web app (browser sign-in, legal pages); empty when the build has none. */
   webAppUrl: string
+  /** The product's website, which offers the apps; empty when the build has none. */
+  siteUrl: string
   /** Origin of the online viewer that shows Office documents. */
   officeViewerUrl: string
   /** Origin of the connector service's pictures of apps. */
@@ -30,6 +32,7 @@ declare const __BUILD_SETTINGS__: BuildSettings | undefined
 export const defaultBuildSettings: BuildSettings = {
   apiUrl: 'http://127.0.0.1:57321/functions/v1/application-api/v1',
   webAppUrl: 'http://127.0.0.1:57323',
+  siteUrl: 'http://127.0.0.1:57323',
   officeViewerUrl: 'https://view.officeapps.live.com',
   connectorLogoUrl: 'https://logos.composio.dev',
   connectorSecurityUrl: 'https://composio.dev/enterprise',

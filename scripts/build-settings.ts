@@ -3,12 +3,14 @@ import { type BuildSettings, defaultBuildSettings } from '#common/build-settings
 
 /** Reads the build settings from the environment; `define` writes them into the bundles. */
 export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSettings {
+  // The local web app goes with the local services only.
+  const webAppUrl = (
+    env.TANDELO_WEB_APP_URL ?? (env.TANDELO_API_URL ? '' : defaultBuildSettings.webAppUrl)
+  ).replace(/\/$/, '')
   return {
     apiUrl: (env.TANDELO_API_URL || defaultBuildSettings.apiUrl).replace(/\/$/, ''),
-    // The local web app goes with the local services only.
-    webAppUrl: (
-      env.TANDELO_WEB_APP_URL ?? (env.TANDELO_API_URL ? '' : defaultBuildSettings.webAppUrl)
-    ).replace(/\/$/, ''),
+    webAppUrl,
+    siteUrl: (env.TANDELO_SITE_URL || webAppUrl).replace(/\/$/, ''),
     officeViewerUrl: (env.TANDELO_OFFICE_VIEWER_URL || defaultBuildSettings.officeViewerUrl).replace(
       /\/$/,
       '',

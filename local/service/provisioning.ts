@@ -55,6 +55,9 @@ async function finishLater(
   await wait(setUpTime * botPace, undefined, { signal: closing }).catch(() => {})
   if (closing.aborted) return
   if (fails) settle(account, { status: 'failed', error: 'Your workspace could not be set up.' })
-  else setUpWorkspace(account)
+  else {
+    const { bot_id = '' } = setUpWorkspace(account)
+    world.announce(account.user.id, { type: 'bots', entity: bot_id, bot: bot_id })
+  }
   world.announce(account.user.id, { type: 'provisioning', entity: account.user.id })
 }

@@ -1,68 +1,91 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { Provisioning } from '#common/records/provisioning.ts'
 import { useApi } from '#renderer/data/account.ts'
+import type { Api } from '#renderer/data/create-api.ts'
+import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { SetupWait } from './onboarding/setup-wait.tsx'
 
-type Provisioning = { status: string; error?: string | null; bot_id?: string | null }
+/**
+ * In milliseconds. Nobody touches a window that only makes them wait, so that a live feed which is out would never be
+ * noticed.
+ */
+const longestSilence = 15_000
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+/** Follows how the service sets up a new account's workspace, and tells once that it is ready. */
+function createSetupWatch(api: Api, onReady: (bot?: string) => void) {
+  const store = createStore(() => ({ error: '', isRetrying: false }))
+  const set = store.setState
+  let isOver = false
+
+  const read = () => api<Provisioning>('/account/provisioning')
+  const tell = (failure: unknown) => set({ error: t(chatErrorMessage(failure)) })
+
+  function finish({ status, bot_id }: Provisioning) {
+    if (status !== 'ready' || isOver) return
+    isOver = true
+    onReady(bot_id ?? undefined)
+  }
+
+  async function update() {
+    try {
+      const state = await read()
+      finish(state)
+      const reason = state.error || 'Workspace setup could not finish. Please try again.'
+      set({ error: state.status === 'failed' ? t(reason) : '' })
+    } catch (failure) {
+      tell(failure)
+    }
+  }
+
+  return {
+    store,
+    async retry() {
+      set({ isRetrying: true })
+      try {
+        await api('/account/provisioning/retry', 'POST')
+        set({ error: '' })
+        // What was ready all along tells of nothing; every other state comes with its event.
+        read().then(finish, () => {})
+      } catch (failure) {
+        tell(failure)
+      }
+      set({ isRetrying: false })
+    },
+    /** Until the returned function is called. */
+    follow() {
+      const stop = watchUpdates(update, ({ event_type }) => event_type === 'provisioning', true)
+      const timer = setInterval(() => void read().then(finish, () => {}), longestSilence)
+      return () => {
+        isOver = true
+        stop()
+        clearInterval(timer)
+      }
+    },
+  }
+}
 
 /** Waits while the service sets up a new account's workspace. */
 export function WorkspaceSetup({ onReady }: { onReady: (bot?: string) => void }) {
   useLocale()
   const api = useApi()
-  const [error, setError] = useState('')
-  const [retrying, setRetrying] = useState(false)
-  const ready = useEffectEvent(onReady)
-
-  useEffect(() => {
-    let isOver = false
-    async function read() {
-      try {
-        const { status, error, bot_id } = await api<Provisioning>('/account/provisioning')
-        if (isOver) return
-        if (status === 'ready') {
-          isOver = true
-          ready(bot_id ?? undefined)
-        } else if (status === 'failed') {
-          setError(error || t('Workspace setup could not finish. Please try again.'))
-        } else {
-          setError('')
-        }
-      } catch (failure) {
-        if (!isOver) setError(messageOf(failure))
-      }
-    }
-    const stop = watchUpdates(read, ({ event_type }) => event_type === 'provisioning', true)
-    return () => {
-      isOver = true
-      stop()
-    }
-  }, [api])
-
-  async function retry() {
-    setRetrying(true)
-    try {
-      await api('/account/provisioning/retry', 'POST')
-      setError('')
-    } catch (failure) {
-      setError(messageOf(failure))
-    }
-    setRetrying(false)
-  }
+  const [watch] = useState(() => createSetupWatch(api, onReady))
+  const { error, isRetrying } = useStore(watch.store)
+  useEffect(() => watch.follow(), [watch])
 
   return (
-    <main className="gate">
-      <LoadingSpinner label={t('Setting up workspace')} size={30} />
-      {error && (
-        <>
-          <p role="alert">{t(error)}</p>
-          <button type="button" className="button primary" disabled={retrying} onClick={() => void retry()}>
-            {retrying ? t('Retrying…') : t('Try again')}
-          </button>
-        </>
-      )}
-    </main>
+    <SetupWait waitingFor={t('Setting up workspace')} spinner={30} error={error}>
+      <button
+        type="button"
+        className="button primary large"
+        disabled={isRetrying}
+        onClick={() => void watch.retry()}
+      >
+        {isRetrying ? t('Retrying…') : t('Try again')}
+      </button>
+    </SetupWait>
   )
 }

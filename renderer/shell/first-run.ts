@@ -1,11 +1,11 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import type { Provisioning } from '#common/records/provisioning.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
-
-type Onboarding = { completed?: boolean; step?: string }
-type Provisioning = { status: string; bot_id?: string | null }
+import { desktopSetupComplete } from '#renderer/settings/onboarding/desktop-setup.ts'
+import type { MeetingOnboardingState } from '#renderer/settings/onboarding/onboarding-state.ts'
 
 type Gates = {
   deletionPending: boolean
@@ -48,7 +48,7 @@ export function createFirstRun(
     if (isChecked || !owner) return true
 
     await api('/account/initialize', 'POST')
-    const { completed, step } = await api<Onboarding>('/meeting-onboarding')
+    const { completed, step } = await api<MeetingOnboardingState>('/meeting-onboarding')
     const desktopReplay = Boolean(desktop && completed && !desktopSetupComplete(owner))
     set({ desktopReplay, meetingSetup: completed === false || desktopReplay })
     if ((completed === false || step === 'complete') && !isPhone()) go({ section: 'meetings' })
@@ -72,6 +72,8 @@ export function createFirstRun(
     const { status, bot_id } = await api<Provisioning>('/account/provisioning')
     go({ section: 'meetings', ...(bot_id && { selected: bot_id }) })
     set({ setupReady: status === 'ready', meetingSetup: false })
+    // The list is from before the set-up, which has made a bot.
+    bots.refresh().catch(fail)
   }
 
   return { store, readDeletion, finishSetup, finishOnboarding }
@@ -79,8 +81,7 @@ export function createFirstRun(
 
 /** The gates of whoever is signed in now. Asking for them begins to pass them. */
 export const firstRun = perAccount(
-  // Recording isn't part of the app yet, so no computer has anything left to set up for it.
-  () => createFirstRun(app(), () => true),
+  () => createFirstRun(app(), desktopSetupComplete),
   () => {
     const { bots, fail } = app()
     bots.refresh().catch(fail)

@@ -1,5 +1,6 @@
 import type { RecordingPreferences } from '#common/records/recording-preferences.ts'
 import type { TextKey } from '#common/texts.ts'
+import type { MeetingOnboardingState } from '../onboarding/onboarding-state.ts'
 
 /** "invite" sends Tandelo into the meeting, "desktop" records on the user's computer. */
 export type RecordingMethod = 'invite' | 'desktop'
@@ -72,4 +73,13 @@ export function mobileRecordingPreferences(method: string) {
     auto_record: invites,
     auto_record_calendar: invites,
   } satisfies RecordingPreferences
+}
+
+/** The method that the onboarding begins with. A phone can't record by itself, so Tandelo is its first choice. */
+export function onboardingRecordingChoice(
+  { step, recording_method, permissions_skipped, completed }: MeetingOnboardingState,
+  phone: boolean,
+): RecordingMethod {
+  const isUndecided = step === 'capture' && !permissions_skipped && !completed
+  return (phone && isUndecided) || recording_method === 'invite' ? 'invite' : 'desktop'
 }

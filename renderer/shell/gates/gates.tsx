@@ -14,6 +14,7 @@ import { DesktopBootError, WebBootError } from './boot-error.tsx'
 import { DeletionScreen } from './deletion-screen.tsx'
 import { LoadingScreen } from './loading-screen.tsx'
 
+const onboarding = codeOnDemand(() => import('#renderer/settings/onboarding/meeting-onboarding.tsx'))
 const shell = codeOnDemand(() => import('../shell.tsx'))
 
 /** What stands between the start and the shell: the first gate that isn't passed is shown. */
@@ -53,14 +54,27 @@ function AccountGates() {
     if (isSignedIn) shell.fetch().catch(() => {})
   }, [isSignedIn])
 
-  return user ? <Workspace key={user.id} /> : <Auth />
+  return user ? <Workspace key={user.id} owner={user.id} /> : <Auth />
 }
 
-function Workspace() {
-  const { deletionPending, setupReady } = useFirstRun()
+function Workspace({ owner }: { owner: string }) {
+  const { deletionPending, meetingSetup, desktopReplay, setupReady } = useFirstRun()
   const isReady = useBots((state) => state.isReady)
   if (deletionPending) return <DeletionScreen onSignOut={() => void signOut()} />
   if (!isReady) return <LoadingScreen />
+  if (meetingSetup) {
+    return (
+      <OnDemand code={onboarding} waiting={<LoadingScreen />}>
+        {({ MeetingOnboarding }) => (
+          <MeetingOnboarding
+            owner={owner}
+            desktopReplay={desktopReplay}
+            onDone={firstRun().finishOnboarding}
+          />
+        )}
+      </OnDemand>
+    )
+  }
   if (!setupReady) return <WorkspaceSetup onReady={firstRun().finishSetup} />
   return (
     <OnDemand code={shell} waiting={<LoadingScreen />}>
