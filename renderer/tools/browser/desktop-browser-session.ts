@@ -6,9 +6,11 @@ import type { BrowserControl } from '#renderer/data/browser-control.ts'
 import type { ComputerStatus, createCloudComputer } from '#renderer/data/cloud-computer.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { t } from '#renderer/data/texts.ts'
-import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 import type { HandoffAnswer } from '../finish-browser-handoff.ts'
 import type { BrowserNotices } from './browser-notices.ts'
+import { createBrowserView } from './browser-view.ts'
+import { createLoginWarning } from './login-warning.ts'
 import { createTurns } from './turns.ts'
 
 export type DesktopBrowserState = {
@@ -75,15 +77,14 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   }))
   const { getState: get, setState: set } = store
   const turns = createTurns()
-  /** Of the viewer that the main process shows; empty when there is none. */
-  let generation = ''
+  const view = createBrowserView(bot, bridge, computer)
   let isMounted = false
   /** The user closed the view, or it closed by itself, since it was last asked for. */
   let isDismissed = false
   /** The user means to use the browser. Whenever they don't, control is given back. */
   let wantsControl = false
   let completionId: string | undefined
-  let loginWarning = ''
+  const warnOfLogins = createLoginWarning((text) => notices.warn(text, get().isExpanded))
   /** The place that the main process has left for the request for help. */
   let hasHandoffPlace = false
   /** How much of what the user asked for isn't done. */
@@ -113,23 +114,17 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   async function operate(work: () => unknown, isFinishing = false) {
     reading.abort()
     asked += 1
-    set({ isBusy: true, isFinishing })
+    set(isFinishing ? { isBusy: true, isFinishing } : { isBusy: true })
     await inTurn(work)
     asked -= 1
     if (asked === 0) set({ isBusy: false, isFinishing: false })
     await placeHandoff()
   }
 
-  async function attach(connect = false) {
-    const attached = await computer.openBrowser(bot, () => isMounted, true, false, connect)
-    if (attached !== undefined) generation = attached
-  }
-
   async function detach() {
-    generation = ''
     leave()
     set({ snapshot: undefined })
-    await bridge.closeBrowser().catch(() => {})
+    await view.close()
   }
 
   /** The window belongs to the app again. */
@@ -139,29 +134,17 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     set({ isExpanded: false })
   }
 
-  const setExpanded = (...given: Parameters<DesktopBridge['setBrowserExpanded']>) =>
-    within(timeLimits.browser, bridge.setBrowserExpanded(...given), () => {
-      throw lateError()
-    })
-
-  async function shrink() {
-    try {
-      await setExpanded(false)
-    } catch (failure) {
+  /** Without its view nothing would be left of the browser but an empty window. */
+  const orDetach = (change: Promise<void>) =>
+    change.catch(async (failure) => {
       await detach()
       throw failure
-    }
-  }
+    })
+  const shrink = () => orDetach(view.shrink())
 
   async function show(isInteractive: boolean) {
     hasHandoffPlace = Boolean(get().handoff)
-    try {
-      await setExpanded(true, isInteractive, hasHandoffPlace)
-    } catch (failure) {
-      // Whatever the main process shows now, nobody could leave it.
-      await detach()
-      throw failure
-    }
+    await orDetach(view.expand(isInteractive, hasHandoffPlace))
     if (isOver()) await shrink()
   }
 
@@ -169,22 +152,12 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   async function takeControl() {
     wantsControl = true
     const moved = await control.take(bot)
-    if (!isOver() && moved && moved !== generation) await attach()
+    if (!isOver() && moved && moved !== view.generation()) await view.attach(() => isMounted)
   }
 
   function enterControl() {
     set({ isControlling: true })
     notices.control(t('You’re now controlling the browser.'))
-  }
-
-  function warnOfLogins({ conflicts, unavailable }: NonNullable<ComputerStatus['login_sync']> = {}) {
-    const warning = conflicts
-      ? t('Login changes conflict. Ask your bot to check the account.')
-      : unavailable
-        ? t('Login sharing is unavailable. Check the account before continuing.')
-        : ''
-    if (warning && warning !== loginWarning) notices.warn(warning, get().isExpanded)
-    loginWarning = warning
   }
 
   /** Brings the small picture up to date with the service. What fails waits for the next news. */
@@ -199,10 +172,11 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         if (!isMounted) return
         warnOfLogins(status.login_sync)
         const isUsable = status.status === 'ready' && status.expires_at && !isPast(status.expires_at)
-        if (isUsable && status.generation === generation) return
+        if (isUsable && status.generation === view.generation()) return
         const wasExpanded = get().isExpanded
+        set({ isLost: wasExpanded })
         if (!isUsable) {
-          if (!generation) return
+          if (!view.generation()) return
           await detach()
           await control.release(bot).catch(report)
         } else {
@@ -211,7 +185,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
           control.settle(bot, status.generation)
         }
         if (wasExpanded) report(new Error('Browser disconnected'))
-        if (isUsable) await attach()
+        if (isUsable) await view.attach(() => isMounted)
       })
       .catch(() => {})
     set({ isAttaching: false })
@@ -223,8 +197,9 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     return operate(async () => {
       isDismissed = false
       try {
-        if (generation) await api(requestPath('bots', bot, 'computer', 'view'), 'POST', undefined, limit)
-        else await attach(true)
+        if (view.generation())
+          await api(requestPath('bots', bot, 'computer', 'view'), 'POST', undefined, limit)
+        else await view.attach(() => isMounted, { start: true })
         if (takeOver && !isOver()) await takeControl()
         if (isOver()) return
         await show(takeOver)
@@ -285,6 +260,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     operate(async () => {
       const { handoff } = get()
       wantsControl = false
+      notices.endControl()
       try {
         if (handoff) await onFinish(handoff, answer)
         else {
@@ -311,7 +287,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   function closed() {
     const { isExpanded, isBusy } = get()
     isDismissed = true
-    generation = ''
+    view.forget()
     set({ isLost: true, snapshot: undefined })
     leave()
     if (isExpanded || isBusy) report(new Error('Browser disconnected'))
@@ -342,7 +318,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     const endings = [
       bridge.onBrowserClosed(closed),
       computer.onBrowserDismissed(dismiss),
-      bridge.onBrowserPreview((snapshot) => generation && set({ snapshot })),
+      bridge.onBrowserPreview((snapshot) => view.generation() && set({ snapshot })),
       bridge.onBrowserTakeover?.(takeOver),
       bridge.onBrowserCollapsed(() => void collapse()),
       control.store.subscribe(() => {

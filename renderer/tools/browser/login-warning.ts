@@ -1,0 +1,16 @@
+import type { ComputerStatus } from '#renderer/data/cloud-computer.ts'
+import { t } from '#renderer/data/texts.ts'
+
+/** Warns of sign-ins that the user's browsers can't share: once, until all is well again. */
+export function createLoginWarning(warn: (text: string) => void) {
+  let told = ''
+  return ({ conflicts, unavailable }: NonNullable<ComputerStatus['login_sync']> = {}) => {
+    const warning = conflicts
+      ? t('Login changes conflict. Ask your bot to check the account.')
+      : unavailable
+        ? t('Login sharing is unavailable. Check the account before continuing.')
+        : ''
+    if (warning && warning !== told) warn(warning)
+    told = warning
+  }
+}
