@@ -220,6 +220,18 @@ test('the small picture follows the service; a browser that begins anew has nobo
   expect(view.isOpen).toBe(false)
 })
 
+test('a browser that begins anew is shown, though it says so while the old one is given back', async () => {
+  const { session, answers, ready, lose, hold, view, countOf } = await start()
+  await session.open(true)
+  const answer = hold(release)
+  lose()
+  await expect.poll(() => countOf(release)).toBe(1)
+  answers[status] = { ...ready, generation: 'second' }
+  void session.refresh()
+  answer()
+  await expect.poll(() => view.isOpen).toBe(true)
+})
+
 test('a click doesn’t wait for a status that never comes, and shows that it works', async () => {
   const { session, answers, get, view } = await start()
   answers[status] = () => new Promise(() => {})

@@ -87,6 +87,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   const warnOfLogins = createLoginWarning((text) => notices.warn(text, get().isExpanded))
   /** The place that the main process has left for the request for help. */
   let hasHandoffPlace = false
+  /** News of the browser came while something else ran. */
+  let hasMissedNews = false
   /** How much of what the user asked for isn't done. */
   let asked = 0
   /** The status that is being read: nobody who clicks waits for it. */
@@ -162,7 +164,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
 
   /** Brings the small picture up to date with the service. What fails waits for the next news. */
   async function refresh() {
-    if (turns.isTaken() || !isMounted) return
+    hasMissedNews = turns.isTaken()
+    if (hasMissedNews || !isMounted) return
     reading = new AbortController()
     const signal = AbortSignal.any([reading.signal, AbortSignal.timeout(timeLimits.browser)])
     await turns
@@ -291,7 +294,9 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     set({ isLost: true, snapshot: undefined })
     leave()
     if (isExpanded || isBusy) report(new Error('Browser disconnected'))
-    void inTurn(() => {})
+    // A browser that begins anew says so while the old one is still being given back.
+    hasMissedNews = false
+    void inTurn(() => {}).then(() => (hasMissedNews ? refresh() : undefined))
   }
 
   /** A request that comes, or is answered, while the page lies over the window moves that page. */
