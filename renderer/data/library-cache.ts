@@ -34,6 +34,9 @@ export function updateLibrary<Data>({ key }: LibraryResource<Data>, update: (dat
   cache.update(key, update)
 }
 
+/** Keeps what the page itself has made of the service's answers. */
+export const keepLibrary = <Data>({ key }: LibraryResource<Data>, data: Data) => cache.keep(key, data)
+
 /** Leaves an item out of a list, also while the service still lists it. */
 export function removeLibraryItem<Data>({ key }: LibraryResource<Data>, id: string) {
   return cache.removeItem(key, id)

@@ -151,6 +151,13 @@ export function createLibraryCache({ records }: Options) {
     else accept(key, entry, change(entry.snapshot.data as Data))
   }
 
+  /** Takes a value that the page itself has made. */
+  function keep(key: string, data: unknown) {
+    const entry = entryOf(key)
+    entry.version += 1
+    accept(key, entry, data)
+  }
+
   /**
    * Takes a row off the screen while the service removes it. Call `commit` once it has, or the returned function
    * to bring the row back.
@@ -189,6 +196,7 @@ export function createLibraryCache({ records }: Options) {
     open,
     refresh,
     update,
+    keep,
     removeItem,
     clearOwner,
     /** Views open their key again when this has changed: theirs may have been cleared. */

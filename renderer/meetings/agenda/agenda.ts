@@ -7,8 +7,10 @@ import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import {
+  keepLibrary,
   type LibraryResource,
   type LibrarySnapshot,
+  peekLibrary,
   refreshLibrary,
   updateLibrary,
 } from '#renderer/data/library-cache.ts'
@@ -22,6 +24,8 @@ import { date, dayAfter } from './calendar-time.ts'
 
 /** Some days of the calendar, as the service told them at a time. */
 export type CalendarBlock = { agenda: CalendarAgenda; savedAt: number }
+
+type KnownDays = { from: string; until: string; agenda: CalendarAgenda }
 
 export type CalendarSlug = 'googlecalendar' | 'microsoft-outlook-calendar'
 
@@ -56,8 +60,8 @@ export function createAgenda(app: App, services: Partial<typeof ownServices> = {
   /** All blocks that were read, by their key. */
   const blocks = new Map<string, LibraryResource<CalendarBlock>>()
   const askedAt = new Map<string, number>()
-  /** The days on screen last, for as long as newer ones can't be had. */
-  let lastDays: { from: Date; until: Date; agenda: CalendarAgenda } | undefined
+  /** The days on screen last, for as long as newer ones can't be had, also after a restart. */
+  const lastDays = libraryResource('calendar-last-days', async (): Promise<KnownDays | null> => null)
   /** The blocks on screen. */
   let shown: readonly LibraryResource<CalendarBlock>[] = []
   let connectionChangedAt = 0
@@ -79,13 +83,14 @@ export function createAgenda(app: App, services: Partial<typeof ownServices> = {
   }
 
   function remember(from: Date, until: Date, agenda: CalendarAgenda) {
-    lastDays = { from, until, agenda }
+    keepLibrary(lastDays, { from: from.toISOString(), until: until.toISOString(), agenda })
   }
 
   /** What was on screen of the week from this midnight on: blocks are counted from today, and at midnight all are new. */
   function recall(from: Date): CalendarAgenda | undefined {
-    if (!lastDays || from < lastDays.from || from >= lastDays.until) return undefined
-    const { connected, items } = lastDays.agenda
+    const known = peekLibrary(lastDays)
+    if (!known || from < new Date(known.from) || from >= new Date(known.until)) return undefined
+    const { connected, items } = known.agenda
     const until = dayAfter(from, blockDays)
     const isWithin = ({ start, end }: CalendarEvent) => date(start) < until && date(end ?? start) >= from
     return { connected, items: items.filter(isWithin) }
@@ -224,6 +229,7 @@ export function createAgenda(app: App, services: Partial<typeof ownServices> = {
   endWith(account.signal, () => clearTimeout(connectionTimer))
 
   return {
+    lastDays,
     store,
     get,
     block,

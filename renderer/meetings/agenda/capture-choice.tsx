@@ -28,9 +28,9 @@ export function CaptureChoice({ event, now }: { event: CalendarEvent; now: Date 
   // A phone held sideways has no computer's sound either.
   const canRecordHere = date(event.start) > now && (!isMobileBrowser || mode === 'desktop')
 
-  const choice = (name: string, chosen: CaptureMode, isPossible = true) => ({
+  const choice = (label: string, chosen: CaptureMode, isPossible = true) => ({
     type: 'button' as const,
-    'aria-label': `${name} for ${event.title}`,
+    'aria-label': label,
     'aria-pressed': mode === chosen,
     disabled: isUnknown || !isPossible,
     // A disabled button would lose the focus while its choice is saved.
@@ -45,20 +45,22 @@ export function CaptureChoice({ event, now }: { event: CalendarEvent; now: Date 
     <div
       className="capture-choice"
       role="group"
-      aria-label={`Recording method for ${event.title}`}
+      aria-label={t('Recording method for {{v0}}', { v0: event.title })}
       aria-busy={isSaving}
     >
       <PersonTooltip name={event.meetingUrl ? t('Invite Tandelo') : t('No supported meeting link found')}>
         {/* What is disabled tells nobody why. */}
         <span tabIndex={event.meetingUrl ? undefined : 0}>
-          <button {...choice(t('Invite Tandelo'), 'bot', Boolean(event.meetingUrl))}>
+          <button
+            {...choice(t('Invite Tandelo for {{v0}}', { v0: event.title }), 'bot', Boolean(event.meetingUrl))}
+          >
             <MeetingBotIcon aria-hidden />
           </button>
         </span>
       </PersonTooltip>
       {canRecordHere && (
         <PersonTooltip name={t('Record bot-free')}>
-          <button {...choice(t('Record bot-free'), 'desktop')}>
+          <button {...choice(t('Record bot-free for {{v0}}', { v0: event.title }), 'desktop')}>
             <Mic aria-hidden />
           </button>
         </PersonTooltip>
@@ -74,9 +76,9 @@ export function JoinSwitch({ event }: { event: CalendarEvent }) {
   if (!event.meetingUrl) return null
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame and a legend.
-    <div className="join-switch" role="group" aria-label={`Tandelo joining ${event.title}`}>
+    <div className="join-switch" role="group" aria-label={t('Tandelo joining {{v0}}', { v0: event.title })}>
       <Toggle
-        label={`${t('Invite Tandelo')} for ${event.title}`}
+        label={t('Invite Tandelo for {{v0}}', { v0: event.title })}
         title={isOn ? t('Tandelo invited') : t('Invite Tandelo')}
         checked={isOn}
         disabled={shown.joinEnabled === undefined}

@@ -17,6 +17,7 @@ export function useCalendar(now: Date, current: number, [from, until]: readonly 
   const { agenda } = meetings()
   const start = (index: number) => dayAfter(now, index * blockDays)
   const block = agenda.block(start(current))
+  useLibraryResources([agenda.lastDays])
   const [snapshot] = useLibraryResources([block])
   const { connected } = snapshot?.data?.agenda ?? agenda.recall(start(current)) ?? {}
   const others = Array.from({ length: connected ? until - from : 0 }, (_, index) => from + index)
@@ -33,13 +34,17 @@ export function useCalendar(now: Date, current: number, [from, until]: readonly 
   useEffect(() => agenda.show([...new Set([block, ...otherBlocks])]), [agenda, keys])
   useEffect(() => () => agenda.show([]), [agenda])
   useEffect(() => {
-    const answers = [...snapshots]
-      .sort(([one], [other]) => one - other)
-      .map(([, known]) => known?.data?.agenda)
-    if (connected === undefined || answers.includes(undefined)) return
-    agenda.remember(start(Math.min(...snapshots.keys())), start(Math.max(...snapshots.keys()) + 1), {
+    const indexes = [...snapshots.keys()].sort((one, other) => one - other)
+    const answers = indexes.map((index) => snapshots.get(index)?.data?.agenda)
+    const gap = answers.indexOf(undefined)
+    const known = gap < 0 ? answers : answers.slice(0, gap)
+    const [first = 0] = indexes
+    if (connected === undefined || !known.length) return
+    // Fewer days than are remembered already come from a calendar that is still being read.
+    if (gap >= 0 && agenda.recall(start(first + gap))) return
+    agenda.remember(start(first), start(first + known.length), {
       connected,
-      items: answers.flatMap((answer) => answer?.items ?? []),
+      items: known.flatMap((answer) => answer?.items ?? []),
     })
   })
 
