@@ -114,6 +114,8 @@ function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => voi
   if (event.target instanceof Element && event.target.closest(popover)) return
 
   if (event.key === 'Escape') {
+    // What is typed there goes first.
+    if (event.target instanceof Element && event.target.closest('[data-discards-by-escape]')) return
     if ([...panel.querySelectorAll(openPopover)].some((element) => element.checkVisibility())) return
     event.preventDefault()
     event.stopPropagation()

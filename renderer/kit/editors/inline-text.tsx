@@ -81,6 +81,7 @@ function Field({
           title={title}
           onChange={(event) => draft.change(event.target.value)}
           onBlur={() => void draft.flush()}
+          data-discards-by-escape
           onKeyDown={(event) => {
             if (event.nativeEvent.isComposing) return
             if (event.key !== 'Enter' && event.key !== 'Escape') return

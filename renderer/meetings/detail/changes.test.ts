@@ -74,6 +74,17 @@ test('a passage that was changed elsewhere is refused once, and replaced by the 
   expect((await stored()).utterances?.[1]?.text).toBe('Typed here')
 })
 
+test('a speaker’s new name that has arrived counts, whatever became of the answer', async () => {
+  const names = [meeting.utterances?.[0]?.speaker ?? '']
+  const rename = (name: string) =>
+    meetings.changes.editSpeakers(meeting, { operation: 'rename', names, name })
+  await service.next('PATCH /meetings/:meeting', { status: 503 })
+  await expect(rename('Ada Brandt')).rejects.toThrow()
+  await service.next('PATCH /meetings/:meeting', { drop: 'answer' })
+  await rename('Ada Brandt')
+  expect((await stored()).utterances?.[0]?.speaker).toBe('Ada Brandt')
+})
+
 test('a meeting is removed after its last change, and stands where it was when that is refused', async () => {
   const { changes, removal } = meetings
   const ids = () => cache.peekLibrary(library.meetings)?.map(({ id }) => id)

@@ -143,8 +143,18 @@ export function createMeetingChanges(app: App) {
     }
   }
 
-  async function editSpeakers(id: string, edit: SpeakerEdit) {
-    const answer = await enqueue(id, () => patch(id, { speakers: edit }))
+  async function editSpeakers(meeting: Meeting, edit: SpeakerEdit) {
+    const { id } = meeting
+    const answer = await enqueue(id, async (): Promise<Answer> => {
+      try {
+        return await patch(id, { speakers: edit })
+      } catch (error) {
+        // Made once more, a change that has arrived would offer to undo what it didn't do.
+        const newest = isRefused(error) ? undefined : await read(id).catch(() => undefined)
+        if (!newest || speakersOf(newest) === speakersOf(meeting)) throw error
+        return newest
+      }
+    })
     accept(answer)
     const { undo_token: undo } = answer
     if (!undo) return
@@ -167,7 +177,7 @@ export function createMeetingChanges(app: App) {
       optimistically(meeting, { text, replaced }, () => saveText(meeting.id, 'transcript', text, replaced)),
     saveSegment: (meeting: Meeting, index: number, text: string, replaced: string) =>
       optimistically(meeting, { index, text, replaced }, () => saveSegment(meeting, index, text, replaced)),
-    editSpeakers: (meeting: Meeting, edit: SpeakerEdit) => editSpeakers(meeting.id, edit),
+    editSpeakers,
     /** Has the service write notes and actions once more. */
     process: async ({ id }: Meeting) =>
       accept(await enqueue(id, () => api<Meeting>(`${requestPath('meetings', id)}/process`, 'POST'))),
@@ -177,6 +187,10 @@ export function createMeetingChanges(app: App) {
     },
   }
 }
+
+/** Who said what, and who was there. */
+const speakersOf = ({ utterances, participants, added_attendees }: Meeting) =>
+  JSON.stringify([utterances?.map(({ speaker }) => speaker), participants, added_attendees])
 
 export type MeetingChanges = ReturnType<typeof createMeetingChanges>
 
