@@ -35,6 +35,19 @@ test.each([
   expect(requests).toEqual(given.follows.map((part) => `GET /bots/a/${part}`))
 })
 
+test('jobs that were asked for after a change stay, whatever older answer comes later', async () => {
+  const { app, conversations, answers } = startWorkspace()
+  const older = Promise.withResolvers<object[]>()
+  app.set({ selected: 'a' })
+  answers['GET /bots/a/jobs'] = () => older.promise
+  const refreshing = conversations.refreshBot('a')
+  answers['GET /bots/a/jobs'] = [{ id: 'job', enabled: false }]
+  expect(await conversations.refreshJobs('a')).toMatchObject([{ enabled: false }])
+  older.resolve([{ id: 'job', enabled: true }])
+  await refreshing
+  expect(conversations.get().jobs).toMatchObject([{ enabled: false }])
+})
+
 test('a conversation that can’t be read is read again until it is there, and the failure is told once', async () => {
   vi.useFakeTimers()
   const { app, answers, conversations, showError } = startWorkspace()

@@ -36,12 +36,38 @@ export function createConversationRefresh({ app, set }: Context) {
   let flight: { key: string; kind: ChatRefreshKind } | null = null
   let followUp: { id: string; kind: ChatRefreshKind } | null = null
   let history = closed
+  /** Lists of jobs are numbered as they are asked for: none replaces a newer one. */
+  let jobsAsked = 0
+  let jobsShown = 0
   /** Without them, a conversation that could not be read would look like a new one. The failure has been told. */
   const retries = createRetryTimer(() => {
     const { selected } = app.get()
     if (selected) refreshBot(selected).catch(() => {})
   })
   signal.addEventListener('abort', () => retries.end())
+
+  async function readJobs(id: string) {
+    jobsAsked += 1
+    const number = jobsAsked
+    const jobs = await api<Job[]>(requestPath('bots', id, 'jobs'))
+    return { number, jobs: jobs.filter(({ trigger }) => trigger !== 'memory') }
+  }
+
+  function showJobs({ number, jobs }: Awaited<ReturnType<typeof readJobs>>) {
+    if (number < jobsShown) return
+    jobsShown = number
+    set({ jobs })
+  }
+
+  /** Reads the bot's jobs as they are from now on, whatever else is being read. */
+  async function refreshJobs(id: string): Promise<readonly Job[]> {
+    const read = await readJobs(id).catch((error) => {
+      retries.schedule()
+      throw error
+    })
+    if (app.get().selected === id && !signal.aborted) showJobs(read)
+    return read.jobs
+  }
 
   async function refreshBot(id: string, kind: ChatRefreshKind = 'all'): Promise<void> {
     const { selected, messageTarget } = app.get()
@@ -59,13 +85,11 @@ export function createConversationRefresh({ app, set }: Context) {
       const [, runs, jobs] = await Promise.all([
         reading,
         kind === 'jobs' ? undefined : api<Run[]>(requestPath('bots', id, 'runs')),
-        kind === 'chat' ? undefined : api<Job[]>(requestPath('bots', id, 'jobs')),
+        kind === 'chat' ? undefined : readJobs(id),
       ])
       if (!isCurrent()) return
-      set({
-        ...(runs && { runs }),
-        ...(jobs && { jobs: jobs.filter(({ trigger }) => trigger !== 'memory') }),
-      })
+      if (runs) set({ runs })
+      if (jobs) showJobs(jobs)
       if (kind === 'all') retries.end()
     } catch (error) {
       if (isCurrent()) retries.schedule()
@@ -103,5 +127,5 @@ export function createConversationRefresh({ app, set }: Context) {
     }
   }
 
-  return { refreshBot, openConversation }
+  return { refreshBot, refreshJobs, openConversation }
 }

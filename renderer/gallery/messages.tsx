@@ -18,7 +18,7 @@ import { ReplyPreview } from '../conversations/references/reply-preview.tsx'
 import { ReactionBadge } from '../conversations/transcript/reaction-badge.tsx'
 import { BrowserHandoffCard } from '../tools/browser-handoff-card.tsx'
 import { ConnectionCard } from '../tools/connection-card.tsx'
-import { JobCard } from '../tools/job-card.tsx'
+import { JobCard } from '../tools/jobs/job-card.tsx'
 import '#renderer/conversations/conversation/conversation-pane.css'
 import '#renderer/conversations/conversation/message.css'
 import './messages.css'
@@ -229,7 +229,7 @@ function JobsScreen() {
             key={job.id}
             job={job}
             botId="b"
-            refresh={async () => {}}
+            refresh={async () => jobs}
             onError={nothing}
             onTrigger={nothing}
           />

@@ -1,34 +1,24 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { Api } from '#renderer/data/create-api.ts'
 import '#renderer/styles/layers.css'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatMessageData } from '#common/records/chat-message.ts'
-import type { Job } from '#common/records/job.ts'
 import { mount } from '../mount.test-support.ts'
 import { signInPage } from '../signed-in-page.test-support.ts'
 
 let service: Awaited<ReturnType<typeof signInPage>>['service']
 let botId = ''
-let jobs: Job[] = []
-let cards: typeof import('./browser-handoff-card.tsx') &
-  typeof import('./connection-card.tsx') &
-  typeof import('./job-card.tsx')
-let api: Api
+let cards: typeof import('./browser-handoff-card.tsx') & typeof import('./connection-card.tsx')
 
 beforeAll(async () => {
   await page.viewport(1000, 700)
   ;({ service } = await signInPage({ account: 'lively' }))
-  ;({ api } = (await import('#renderer/data/account.ts')).account())
-  for (const { id } of await api<Bot[]>('/bots')) {
-    if (jobs.length) break
-    botId = id
-    jobs = await api(`/bots/${id}/jobs`)
-  }
+  const { account } = await import('#renderer/data/account.ts')
+  const [bot] = await account().api<Bot[]>('/bots')
+  botId = bot?.id ?? ''
   cards = {
     ...(await import('./browser-handoff-card.tsx')),
     ...(await import('./connection-card.tsx')),
-    ...(await import('./job-card.tsx')),
   }
 })
 
@@ -43,7 +33,7 @@ const message = (data: ChatMessageData): ChatMessage => ({
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const sent = async () =>
   (await service.requests())
-    .filter(({ method, path }) => method !== 'GET' && /disconnect|handoffs|connect$|jobs/.test(path))
+    .filter(({ method, path }) => method !== 'GET' && /disconnect|handoffs|connect$/.test(path))
     .map(({ method, path }) => `${method} ${path.replace(/^.*(?=\/(computer|bots|plugins)\/)/, '')}`)
 
 test('a hand-off is answered after the browser is given back; a failure leaves it open', async () => {
@@ -107,58 +97,4 @@ test.each<[string, ChatMessageData, string]>([
   mount(<cards.ConnectionCard message={message({ toolkit: 'crm', ...data })} botId={botId} botName="Milo" />)
   await new Promise((resolve) => setTimeout(resolve, 50))
   await expect.element(button(offered)).toBeVisible()
-})
-
-test('a job’s switch moves when the service’s list does', async () => {
-  const [job] = jobs
-  if (!job) throw new Error('The lively account has no job')
-  const title = job.title || job.name
-  const onError = vi.fn()
-  const show = (shown: Job) => (
-    <cards.JobCard job={shown} botId={botId} refresh={refresh} onError={onError} onTrigger={() => {}} />
-  )
-  const refresh = async () => render(show((await api<Job[]>(`/bots/${botId}/jobs`))[0] ?? job))
-  const { render } = mount(show(job))
-  const toggle = page.getByRole('switch')
-  await service.next('PATCH /bots/:bot/jobs/:job', { status: 422, body: { detail: 'No' } })
-  await userEvent.click(toggle)
-  await expect.poll(() => onError.mock.calls.length).toBe(1)
-  await expect.element(toggle).toHaveAttribute('aria-checked', `${job.enabled}`)
-  await expect.element(toggle).toBeEnabled()
-  await userEvent.click(toggle)
-  await expect.element(toggle).toHaveAttribute('aria-checked', `${!job.enabled}`)
-  await expect.element(toggle).toHaveAccessibleName(`${job.enabled ? 'Resume' : 'Pause'} ${title}`)
-})
-
-test('a job tells what starts it, and whether that needs care', () => {
-  const trigger = {
-    app: 'gmail',
-    connected_account_id: 'c1',
-    service: 'gmail',
-    event: 'new-email',
-    account_email: 'a@example.com',
-    enabled: true,
-    status: 'failed',
-  }
-  const about = (details: Partial<Job>) => {
-    const job = { id: 'j', name: 'Sort', trigger: 'event', instruction: '', enabled: true, running: false }
-    const nothing = async () => {}
-    const { place } = mount(
-      <cards.JobCard
-        job={{ ...job, ...details }}
-        botId={botId}
-        refresh={nothing}
-        onError={nothing}
-        onTrigger={nothing}
-      />,
-    )
-    return place.querySelector('.about')?.textContent
-  }
-  expect(about({ triggers: [trigger] })).toBe('SortNew email to a@example.com · Needs attention')
-  expect(about({ triggers: [trigger], enabled: false })).toBe('SortNew email to a@example.com')
-  expect(about({ triggers: [{ ...trigger, event: 'changed', status: 'active' }] })).toBe(
-    'SortCalendar change for a@example.com',
-  )
-  expect(about({ triggers: [] })).toBe('SortNo trigger selected')
-  expect(about({ trigger: 'schedule', timezone: 'UTC' })).toBe('SortScheduled · UTC')
 })

@@ -46,7 +46,7 @@ export function ConnectorSkill({ name, mobile }: { name: string; mobile: boolean
         )}
       </div>
       {isTipShown && (
-        <TextTip id={id} anchor={line}>
+        <TextTip id={id} anchor={line} isWide>
           {description}
         </TextTip>
       )}

@@ -127,7 +127,8 @@ function BotPickerMenu({ bots, selectedIds, isDisabled, opener, onSelect, onClos
   return (
     <Popover
       opener={opener}
-      place={{ distance: 4, margin: 12 }}
+      // Another face makes the button longer at its beginning, and the menu must not go along.
+      place={{ align: selectedIds ? 'end' : 'start', distance: 4, margin: 12 }}
       className="bot-picker-menu"
       onKeyDown={handleKey}
       onClose={onClose}

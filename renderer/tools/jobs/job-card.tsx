@@ -1,9 +1,11 @@
 import { Zap } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { isFinalRefusal } from '#common/answer-error.ts'
 import type { Job, JobTrigger } from '#common/records/job.ts'
 import { requestPath } from '#common/request-path.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 import { Translated } from '#renderer/data/translated.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { Toggle } from '#renderer/kit/toggle.tsx'
@@ -16,7 +18,7 @@ type JobCardProps = {
   job: Job
   botId: string
   /** Reads the bot's jobs again. */
-  refresh: () => Promise<unknown>
+  refresh: () => Promise<readonly Job[]>
   onError: (error: unknown) => void
   /** Opens what starts the job. */
   onTrigger: (destination: TriggerDestination) => void
@@ -31,9 +33,19 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
 
   async function setEnabled(enabled: boolean) {
     setSaving(true)
-    await api(requestPath('bots', botId, 'jobs', job.id), 'PATCH', { enabled }).catch(onError)
+    const path = requestPath('bots', botId, 'jobs', job.id)
+    let unanswered: unknown
+    try {
+      await api(path, 'PATCH', { enabled }, { timeoutMs: timeLimits.setting })
+    } catch (error) {
+      if (isFinalRefusal(error)) onError(error)
+      else unanswered = error
+    }
     // The switch moves when the list says so, also after a failure.
-    await refresh().catch(onError)
+    const jobs = await refresh().catch(onError)
+    // It may have been saved all the same.
+    const isSaved = jobs?.some(({ id, enabled: now }) => id === job.id && now === enabled)
+    if (unanswered && !isSaved) onError(unanswered)
     setSaving(false)
   }
 
@@ -42,6 +54,7 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
       {(job.running || saving) && (
         <LoadingSpinner
           label={saving ? t('{{v0}} is updating', { v0: title }) : t('{{v0}} is running', { v0: title })}
+          size={12}
         />
       )}
       <div className="about">
@@ -68,13 +81,14 @@ function JobTime({ job, onTrigger }: Pick<JobCardProps, 'job' | 'onTrigger'>) {
   if (!job.triggers?.length) return <small className="no-trigger">{t('No trigger selected')}</small>
   return job.triggers.map((trigger) => {
     const { app, connected_account_id, service, event, account_email } = trigger
+    const isAmiss = job.enabled && needsAttention(trigger)
     const open = () => onTrigger({ slug: app, accountId: connected_account_id, service, time: Date.now() })
     return (
       <JobSubtitle key={`${connected_account_id} ${service} ${event}`}>
         <Translated
-          text={triggerText(trigger, job.enabled && needsAttention(trigger))}
+          text={triggerText(trigger, isAmiss)}
           values={{ v0: account_email }}
-          tags={{ event: <TriggerButton onClick={open} /> }}
+          tags={{ event: <TriggerButton needsAttention={isAmiss} onClick={open} /> }}
         />
       </JobSubtitle>
     )
@@ -91,9 +105,11 @@ function triggerText({ event }: JobTrigger, needsAttention: boolean) {
     : '<event>Calendar change</event> for {{v0}}'
 }
 
-function TriggerButton({ children, onClick }: { children?: ReactNode; onClick: () => void }) {
+type TriggerButtonProps = { needsAttention: boolean; onClick: () => void; children?: ReactNode }
+
+function TriggerButton({ needsAttention, onClick, children }: TriggerButtonProps) {
   return (
-    <button type="button" onClick={onClick}>
+    <button type="button" data-attention={needsAttention || undefined} onClick={onClick}>
       <Zap aria-hidden />
       {children}
     </button>

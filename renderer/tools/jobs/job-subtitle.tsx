@@ -1,32 +1,17 @@
-import {
-  type FocusEvent,
-  type MouseEvent,
-  type ReactNode,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
-import { createPortal } from 'react-dom'
-import { placeBeside } from '#renderer/kit/place-beside.ts'
-import '#renderer/kit/text-tip.css'
+import { type FocusEvent, type MouseEvent, type ReactNode, useId, useState } from 'react'
+import { TextTip } from '#renderer/kit/text-tip.tsx'
 import './job-subtitle.css'
 
 /** A line under a job's title. What doesn't fit shows in a tip, to the pointer and to the keyboard. */
 export function JobSubtitle({ children }: { children: ReactNode }) {
   const id = useId()
   const [tip, setTip] = useState<{ text: string; line: HTMLElement }>()
-  const panel = useRef<HTMLSpanElement>(null)
   const hide = () => setTip(undefined)
 
   function show({ currentTarget: line }: MouseEvent<HTMLElement> | FocusEvent<HTMLElement>) {
     if (line.scrollWidth <= line.clientWidth) return
     setTip({ text: line.textContent, line })
   }
-
-  useLayoutEffect(() => {
-    if (panel.current && tip) placeBeside(panel.current, tip.line, { side: 'above', distance: 8, margin: 12 })
-  }, [tip])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only shows what it says already.
@@ -46,13 +31,11 @@ export function JobSubtitle({ children }: { children: ReactNode }) {
       }}
     >
       {children}
-      {tip &&
-        createPortal(
-          <span ref={panel} id={id} role="tooltip" className="text-tip">
-            {tip.text}
-          </span>,
-          document.body,
-        )}
+      {tip && (
+        <TextTip id={id} anchor={tip.line} isWide>
+          {tip.text}
+        </TextTip>
+      )}
     </small>
   )
 }
