@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { t } from '#renderer/data/texts.ts'
 import { SearchBox } from '#renderer/kit/search-box.tsx'
@@ -7,11 +6,7 @@ import type { AppPage } from './app-page.ts'
 
 /** What bots can do with an app, each with a switch. */
 export function AppTools({ page, isWanted }: { page: AppPage; isWanted: boolean }) {
-  const { tools, disabled, saving, search, accounts } = useStore(page.store)
-  const accountCount = accounts.length
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another search or account brings other tools.
-  useEffect(() => page.readTools(isWanted), [page, isWanted, search, accountCount])
-
+  const { tools, disabled, saving, search } = useStore(page.store)
   if (page.isSkillDriven || !isWanted || !(tools.length || search.trim())) return null
   return (
     <section className="section">

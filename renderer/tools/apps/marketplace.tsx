@@ -101,8 +101,8 @@ function CatalogueView({
   const title = isConnectedView ? t('Your apps') : t('Apps')
   const openSection = (name: string) => {
     catalogue.openSection(name)
-    // The button that was pressed has gone.
-    field.current?.focus({ preventScroll: true })
+    // The button that was pressed has gone. On a phone the keyboard would cover the apps.
+    if (!mobile) field.current?.focus({ preventScroll: true })
   }
   const connected = !isConnectedView && (
     <ConnectedApps catalogue={catalogue} mobile={mobile} onOpen={() => openSection('connected')} />

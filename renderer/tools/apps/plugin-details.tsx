@@ -59,6 +59,13 @@ export function PluginDetails(props: PluginDetailsProps) {
     return () => removeEventListener('focus', read)
   }, [page])
 
+  /** On the phone, an app that isn't there yet shows only how to add it. */
+  const showsUse = !mobile || hasAccount
+  const { search } = state
+  const accountCount = accounts.length
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search or account brings other tools.
+  useEffect(() => page.readTools(showsUse), [page, showsUse, search, accountCount])
+
   const heading = useRef<HTMLElement>(null)
   const scroll = useScrollMemory(`app ${plugin.slug}`)
   const isCompact = useIsPassed(heading, scroll.ref)
@@ -66,8 +73,6 @@ export function PluginDetails(props: PluginDetailsProps) {
   const isBusy = connecting || Boolean(removingAccount)
   const isLoading = mobile && (accountsLoading || state.settingsLoading || state.toolsLoading)
   const canAdd = !hasAccount && !plugin.is_no_auth
-  /** On the phone, an app that isn't there yet shows only how to add it. */
-  const showsUse = !mobile || hasAccount
   const { skills = [], name } = plugin
   const description = plugin.description || plugin.meta?.description
   const add = (className: string) => (
