@@ -68,10 +68,13 @@ function createSetupWatch(api: Api, onReady: (bot?: string) => void) {
   }
 }
 
+type WorkspaceSetupProps = { onReady: (bot?: string) => void; api?: Api }
+
 /** Waits while the service sets up a new account's workspace. */
-export function WorkspaceSetup({ onReady }: { onReady: (bot?: string) => void }) {
+export function WorkspaceSetup({ onReady, api: given }: WorkspaceSetupProps) {
   useLocale()
-  const api = useApi()
+  const own = useApi()
+  const api = given ?? own
   const [watch] = useState(() => createSetupWatch(api, onReady))
   const { error, isRetrying } = useStore(watch.store)
   useEffect(() => watch.follow(), [watch])
