@@ -73,6 +73,7 @@ test.each([
     expected: { modal: null, section: 'meetings', meetingTarget: meeting },
   },
   { told: ['onOpenSettings'], expected: { modal: 'settings', settingsTab: 'general' } },
+  { told: ['onConnectorReturn', 'googlecalendar-meetings'], expected: { modal: 'search' } },
   {
     told: ['onConnectorReturn', 'gmail'],
     expected: { modal: 'plugins', returnedConnector: expect.objectContaining({ slug: 'gmail' }) },

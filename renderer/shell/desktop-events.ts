@@ -74,7 +74,8 @@ export function createDesktopEvents(
       app.go({ section: 'meetings' })
     } else if (bot) {
       app.go({ section: 'bots', selected: bot })
-    } else {
+    } else if (!slug.endsWith('-meetings')) {
+      // The onboarding and the settings, which connect calendars for meetings, see by themselves that it worked.
       app.set({ returnedConnector: { slug, time: Date.now() }, modal: 'plugins' })
     }
   }

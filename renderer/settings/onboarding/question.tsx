@@ -27,11 +27,11 @@ export function Question<Value extends string | boolean>({
     <>
       <h1 id={heading}>{text}</h1>
       <p className="lead">{t('Choose your default. You can change this later.')}</p>
-      <div className="choices" role="radiogroup" aria-labelledby={heading}>
+      <div className="answers" role="radiogroup" aria-labelledby={heading}>
         {options.map(({ value, title, description }) => {
           const badge = badgeOf?.(value)
           return (
-            <label key={String(value)} className="choice">
+            <label key={String(value)} className="answer">
               {iconOf(value)}
               <span className="title">{t(title)}</span>
               <input

@@ -6,9 +6,9 @@ import './setup-frame.css'
 type SetupWaitProps = {
   waitingFor: string
   spinner: number
-  error: string
+  error?: string
   /** Leads out of the error. */
-  children: ReactNode
+  children?: ReactNode
 }
 
 /** The logo keeps its place; below it turns what is waited for, or stands why it failed. */

@@ -42,6 +42,8 @@ export function Gates() {
 function AccountGates() {
   const user = useUser()
   const isSignedIn = user !== null
+  const [wasSignedOut, setSignedOut] = useState(!isSignedIn)
+  if (!isSignedIn && !wasSignedOut) setSignedOut(true)
 
   useEffect(() => {
     const endings = [followDesktop(), followAccounts()]
@@ -52,19 +54,22 @@ function AccountGates() {
   useEffect(() => {
     // While the gates are still asked. The shell itself tells of a failure, if it comes to that.
     if (isSignedIn) shell.fetch().catch(() => {})
+    // Only who signs in can be new.
+    else onboarding.fetch().catch(() => {})
   }, [isSignedIn])
 
-  return user ? <Workspace key={user.id} owner={user.id} /> : <Auth />
+  return user ? <Workspace key={user.id} owner={user.id} hasJustSignedIn={wasSignedOut} /> : <Auth />
 }
 
-function Workspace({ owner }: { owner: string }) {
+function Workspace({ owner, hasJustSignedIn }: { owner: string; hasJustSignedIn: boolean }) {
   const { deletionPending, meetingSetup, desktopReplay, setupReady } = useFirstRun()
   const isReady = useBots((state) => state.isReady)
   if (deletionPending) return <DeletionScreen onSignOut={() => void signOut()} />
-  if (!isReady) return <LoadingScreen />
+  const loading = <LoadingScreen keepsLogo={hasJustSignedIn} />
+  if (!isReady) return loading
   if (meetingSetup) {
     return (
-      <OnDemand code={onboarding} waiting={<LoadingScreen />}>
+      <OnDemand code={onboarding} waiting={loading}>
         {({ MeetingOnboarding }) => (
           <MeetingOnboarding
             owner={owner}
@@ -77,7 +82,7 @@ function Workspace({ owner }: { owner: string }) {
   }
   if (!setupReady) return <WorkspaceSetup onReady={firstRun().finishSetup} />
   return (
-    <OnDemand code={shell} waiting={<LoadingScreen />}>
+    <OnDemand code={shell} waiting={loading}>
       {({ Shell }) => <Shell />}
     </OnDemand>
   )
