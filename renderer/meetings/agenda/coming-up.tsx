@@ -20,7 +20,7 @@ import './coming-up.css'
 export type ComingUpProps = {
   /** What the user searches the meetings for; the agenda then shows only what matches. */
   searchQuery?: string
-  /** The meetings of the list below. Those that are still to come stand here too. */
+  /** Those of the library that are still to come. */
   meetings: readonly Meeting[]
   /** Opens one of them. */
   open: (id: string) => void
@@ -101,12 +101,10 @@ export function AgendaLoading() {
 
 /** The meetings that are planned for the week on screen. */
 function savedUpcoming(meetings: readonly Meeting[], searchQuery: string, page: AgendaPage) {
-  // The page knows only the minute, and what has begun within it stands in the list below.
-  const now = new Date()
   const until = dayAfter(page.start, blockDays - (page.offset % blockDays))
   return meetings.filter((meeting) => {
     const start = new Date(meeting.started_at ?? '')
-    return start > now && start >= page.start && start < until && matchesMeeting(searchQuery, meeting)
+    return start >= page.start && start < until && matchesMeeting(searchQuery, meeting)
   })
 }
 

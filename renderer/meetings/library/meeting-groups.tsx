@@ -44,7 +44,14 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
       ))}
     </ListGroup>
   ))
-})
+}, isUnchanged)
+
+/** Most keys of a search find the same meetings as the one before. */
+function isUnchanged({ found, ...before }: GroupsProps, { found: next, ...after }: GroupsProps) {
+  const isSame = (name: string) => before[name as keyof typeof before] === after[name as keyof typeof after]
+  if (!Object.keys(after).every(isSame)) return false
+  return found === next || (found?.size === next?.size && [...(found ?? [])].every((id) => next?.has(id)))
+}
 
 function remove(meeting: Meeting) {
   const { removal, changes } = meetings()

@@ -1,11 +1,13 @@
 import { StickyNote } from 'lucide-react'
 import { useEffect, useMemo, useRef } from 'react'
+import type { Meeting } from '#common/records/meeting.ts'
 import { useApp } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { ComingUp } from '../agenda/coming-up.tsx'
+import { useMinutes } from '../agenda/use-calendar.ts'
 import { EventDetail } from '../detail/event-detail.tsx'
 import { OpenMeeting } from '../detail/open-meeting.tsx'
 import { meetings, useMeetings } from '../meetings.ts'
@@ -79,10 +81,16 @@ function MeetingList({ references, group }: LibraryScreenProps) {
         : list.meetings,
     [list.meetings, group],
   )
-  const listed = useMemo(() => {
-    const now = Date.now()
-    return own.filter(({ local, started_at }) => group || local || Date.parse(started_at ?? '') <= now)
-  }, [own, group])
+  const now = useMinutes()
+  const { listed, upcoming } = useMemo(() => {
+    // A meeting may have begun, and ended, since the last minute.
+    const time = Math.max(now.getTime(), Date.now())
+    const start = ({ started_at }: Meeting) => Date.parse(started_at ?? '')
+    return {
+      listed: own.filter((meeting) => group || meeting.local || start(meeting) <= time),
+      upcoming: own.filter((meeting) => start(meeting) > time),
+    }
+  }, [own, group, now])
   const found = useMemo(() => {
     if (!query.trim()) return undefined
     return new Set(listed.filter((row) => matchesMeeting(query, row, directory)).map(({ id }) => id))
@@ -96,7 +104,7 @@ function MeetingList({ references, group }: LibraryScreenProps) {
   return (
     <>
       {!group && (
-        <ComingUp searchQuery={query} meetings={list.meetings} open={openMeeting} openEvent={openEvent} />
+        <ComingUp searchQuery={query} meetings={upcoming} open={openMeeting} openEvent={openEvent} />
       )}
       {loading && own.length === 0 ? (
         <NoContent waitingFor={t('Loading content')} />

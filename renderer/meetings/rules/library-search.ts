@@ -27,10 +27,14 @@ const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toL
 export const matchesLibrarySearch = (query: string, ...fields: Field[]) =>
   hasWords(plain(flatten(fields)), query)
 
-const hasWords = (text: string, query: string) =>
-  plain(query)
-    .split(/\s+/)
-    .every((word) => text.includes(word))
+const hasWords = (text: string, query: string) => wordsOf(query).every((word) => text.includes(word))
+
+/** All rows of a list are asked for the same words. */
+let asked = { query: '', words: [''] }
+function wordsOf(query: string) {
+  if (asked.query !== query) asked = { query, words: plain(query).split(/\s+/) }
+  return asked.words
+}
 
 /** What a row is found by, and with which directory that was put together: each key of a search asks again. */
 const texts = new WeakMap<object, { directory: readonly Person[]; text: string }>()
