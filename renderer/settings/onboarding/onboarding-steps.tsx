@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react'
-import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
@@ -35,6 +35,7 @@ export function OnboardingSteps({ onboarding }: { onboarding: Onboarding }) {
   const isInstalling = leadsToDesktop && step === 'automatic'
   const Content = contents[isInstalling ? 'install' : step]
   const form = useId()
+  const isSaving = useLongWork(busy)
   const content = useStepChange(step, Boolean(busy))
 
   return (
@@ -70,7 +71,7 @@ export function OnboardingSteps({ onboarding }: { onboarding: Onboarding }) {
       <footer>
         {!isInstalling && (
           <button type="submit" form={form} className="button primary large" disabled={Boolean(busy)}>
-            {busy && (step === 'capture' || step === 'automatic') ? (
+            {isSaving && (step === 'capture' || step === 'automatic') ? (
               t('Saving…')
             ) : isDownload ? (
               <>
@@ -103,6 +104,19 @@ function Progress({ steps, step }: { steps: readonly OnboardingStep[]; step: Onb
       ))}
     </ol>
   )
+}
+
+/** A save is mostly over before anybody could read of it. */
+const noticeable = 280
+
+function useLongWork(busy: string) {
+  const [isLong, setLong] = useState(false)
+  useEffect(() => {
+    if (!busy) return setLong(false)
+    const timer = setTimeout(() => setLong(true), noticeable)
+    return () => clearTimeout(timer)
+  }, [busy])
+  return isLong
 }
 
 /** For the element that a step fills: from where it comes, and the focus on what it asks first. */
