@@ -6,6 +6,7 @@ import { BrowserSignIn } from '#renderer/shell/sign-in/browser-sign-in.tsx'
 import { EmailCode } from '#renderer/shell/sign-in/email-code.tsx'
 import { createBackend } from '../data/client/create-backend.ts'
 import { agendaScreens } from './agenda.tsx'
+import { appScreens } from './apps.tsx'
 import { botScreens } from './bots.tsx'
 import { browserScreens } from './browser.tsx'
 import { editorScreens } from './editors.tsx'
@@ -61,6 +62,7 @@ export const screens: Record<string, ReactElement> = {
   ...editorScreens,
   ...botScreens,
   ...browserScreens,
+  ...appScreens,
   ...settingsScreens,
   ...onboardingScreens,
   ...overlayScreens,

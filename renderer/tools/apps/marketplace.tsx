@@ -76,7 +76,7 @@ export function Marketplace({ mobile, onSettingsBack, onError, returned, onClose
 type CatalogueViewProps = Omit<MarketplaceProps, 'returned'> & { catalogue: Catalogue; children: ReactNode }
 
 /** What stands around the lists: where one is, the way to one's own apps, and the search. */
-function CatalogueView({
+export function CatalogueView({
   catalogue,
   mobile,
   onSettingsBack,
