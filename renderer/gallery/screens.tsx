@@ -19,6 +19,7 @@ import { overlayScreens } from './overlay.tsx'
 import { peopleScreens } from './people.tsx'
 import { settingsScreens } from './settings.tsx'
 import { transcriptScreens } from './transcript.tsx'
+import { triggerScreens } from './triggers.tsx'
 import { writingScreens } from './writing.tsx'
 
 /** Sends every code and refuses every code that comes back. */
@@ -68,6 +69,7 @@ export const screens: Record<string, ReactElement> = {
   ...overlayScreens,
   ...peopleScreens,
   ...transcriptScreens,
+  ...triggerScreens,
   ...writingScreens,
   ...inviteScreens,
 }

@@ -46,36 +46,33 @@ export function triggers(context: ServiceContext) {
     const trigger = triggerOf(account, service, connection.id)
     if (trigger.removing_account) refuse(409, 'This account is being removed.')
     change(account, trigger, bot.id, enabled)
+    if (trigger.enabled && trigger.status !== 'active') await reachProvider(account, trigger)
+    announce(account, trigger, bot.id)
     return request.json(trigger)
   })
 
   function change(account: Account, trigger: TriggerRoute, bot: string, enabled: boolean) {
     const isRefused = refusingAccounts(account).has(trigger.connected_account_id)
     const others = trigger.recipients.filter(({ bot_id }) => bot_id !== bot)
-    const wasOn = trigger.enabled
+    const isNew = !trigger.enabled || Boolean(trigger.error)
     trigger.recipients = enabled ? [...others, { bot_id: bot }] : others
     trigger.enabled = trigger.recipients.length > 0
     delete trigger.error
     delete trigger.cleanup_bot_id
-    if (!trigger.enabled && isRefused) {
-      // The provider goes on notifying until it hears of this through the bot that was the last.
+    if (isNew) trigger.status = 'pending'
+    // The provider goes on notifying until it hears of this through the bot that was the last.
+    if (!trigger.enabled && isRefused)
       Object.assign(trigger, { error: 'The account could not be told to stop.', cleanup_bot_id: bot })
-    }
-    if (trigger.enabled && !(wasOn && trigger.status === 'active')) {
-      trigger.status = 'pending'
-      void watchAccount(account, trigger)
-    }
-    announce(account, trigger, bot)
   }
 
   /** The provider takes a moment until it notifies. */
-  async function watchAccount(account: Account, trigger: TriggerRoute) {
-    await pause(context, 1500, closing).catch(() => {})
-    if (closing.aborted || trigger.status !== 'pending' || !trigger.enabled) return
+  async function reachProvider(account: Account, trigger: TriggerRoute) {
+    trigger.status = 'pending'
+    await pause(context, 900, closing)
+    if (!trigger.enabled) return
     if (refusingAccounts(account).has(trigger.connected_account_id))
       Object.assign(trigger, { status: 'failed', error: 'The account does not answer.' })
     else trigger.status = 'active'
-    announce(account, trigger)
   }
 
   const announce = (account: Account, { connected_account_id }: TriggerRoute, bot?: string) =>

@@ -78,7 +78,10 @@ export function BotPicker({
               <BotAvatarTooltip key={bot.id} bot={bot} />
             ))}
           </span>
-          {chosen.length > mostFaces && `${chosen.length - mostFaces} ${t('more')}`}
+          {/* The button's own name is another: this is part of its picture. */}
+          {chosen.length > mostFaces && (
+            <span className="others" data-count={`${chosen.length - mostFaces} ${t('more')}`} />
+          )}
           <ChevronDown aria-hidden />
         </button>
       ) : (

@@ -21,7 +21,7 @@ type ConnectorTriggersProps = {
   /** One of them is being removed. */
   accountBusy: boolean
   /** The trigger that a job leads to. Another object leads there again. */
-  destination?: Pick<ReturnedConnector, 'accountId' | 'service'>
+  destination?: ReturnedConnector
 }
 
 /** What happens in an app's accounts that wakes bots. */

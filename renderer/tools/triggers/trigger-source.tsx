@@ -1,5 +1,5 @@
 import { Zap } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -30,12 +30,26 @@ type TriggerSourceProps = {
 
 /** One kind of change in one account, and the bots that hear of it. */
 export function TriggerSource(props: TriggerSourceProps) {
-  const { account, source, trigger, bots, unavailable, isDestination, save } = props
+  const { account, source, trigger, bots, unavailable, isDestination } = props
   const { route, isOn, isSaving, failure } = trigger
   const isUsable = account?.status === 'ACTIVE'
-  const error = failure?.error || route?.error
   const isLeaving = route?.removing_account
+  const error = (!isLeaving && failure?.error) || route?.error
   const canRetry = !isLeaving && (failure || route?.error || (isOn && route?.status === 'pending'))
+
+  const row = useRef<HTMLFieldSetElement>(null)
+  const hadFocus = useRef(false)
+  function save(changes: RecipientChange[]) {
+    hadFocus.current = document.activeElement !== document.body
+    return props.save(changes)
+  }
+  useEffect(() => {
+    // What was pressed may have gone with the save: another control has its place.
+    if (isSaving || !hadFocus.current) return
+    hadFocus.current = false
+    if (document.activeElement === document.body)
+      row.current?.querySelector<HTMLElement>('.bot-picker > button')?.focus({ preventScroll: true })
+  }, [isSaving])
 
   function retry() {
     const [recipient] = route?.recipients ?? []
@@ -46,6 +60,7 @@ export function TriggerSource(props: TriggerSourceProps) {
 
   return (
     <fieldset
+      ref={row}
       className="trigger-source"
       tabIndex={-1}
       aria-label={account ? t('{{v0}} · {{v1}}', { v0: source.name, v1: accountName(account) }) : source.name}
@@ -57,7 +72,7 @@ export function TriggerSource(props: TriggerSourceProps) {
         {isLeaving ? (
           <p className="pending">{t('Account removal pending')}</p>
         ) : isOn ? (
-          <EnabledTrigger {...props} isUsable={isUsable} />
+          <EnabledTrigger {...props} save={save} isUsable={isUsable} />
         ) : (
           <BotPicker
             bots={bots.filter(({ id }) => !hears(route, id))}
