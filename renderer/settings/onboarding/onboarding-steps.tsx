@@ -130,7 +130,8 @@ function useStepChange(step: OnboardingStep, isBusy: boolean) {
     // What is disabled can't be focused.
     if (isBusy || focused.current === step) return
     focused.current = step
-    ref.current?.querySelector<HTMLElement>('input:checked, h1')?.focus()
+    const first = 'input:checked, h1[tabindex]'
+    ref.current?.querySelector<HTMLElement>(first)?.focus()
   }, [step, isBusy])
   return { ref, 'data-direction': shown.direction }
 }
