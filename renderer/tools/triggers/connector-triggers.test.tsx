@@ -79,7 +79,7 @@ test('triggers that can’t be read say so and can’t be changed until they are
       accountBusy={false}
     />,
   )
-  await expect.element(page.getByText('Out of order')).toBeVisible()
+  await expect.element(page.getByRole('alert')).toMatchTextContent('Out of order')
   await expect.element(button('Add Calendar Change trigger')).toBeDisabled()
   await userEvent.click(button('Try again'))
   await expect.element(button('Add Calendar Change trigger')).toBeEnabled()
