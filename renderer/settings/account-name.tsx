@@ -35,7 +35,15 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
   const button = useRef<HTMLButtonElement>(null)
   /** One edit is saved or cancelled once, though leaving the field follows both. */
   const isFinished = useRef(false)
+  /** Whoever ends the edit by key goes on with the keyboard. */
+  const wasEndedByKey = useRef(false)
   const isEditing = edited !== null
+
+  useEffect(() => {
+    const hasLostFocus = document.activeElement === document.body
+    if (!isEditing && wasEndedByKey.current && hasLostFocus) button.current?.focus()
+    wasEndedByKey.current = false
+  }, [isEditing])
 
   function edit() {
     isFinished.current = false
@@ -58,13 +66,10 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
   }
 
   async function save() {
-    if (isFinished.current || edited === null) return true
+    if (isFinished.current || edited === null) return
     isFinished.current = true
     const name = edited.trim()
-    if (!name || name === current) {
-      close()
-      return true
-    }
+    if (!name || name === current) return close()
     setSaving(true)
     setError('')
     // The user reads the same sentence whatever went wrong.
@@ -80,21 +85,19 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
       isFinished.current = false
       setError(t("Couldn't save your name. Try again."))
     }
-    return saved
   }
-
-  const focusButton = () => requestAnimationFrame(() => button.current?.focus())
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') {
       event.preventDefault()
-      void save().then((saved) => saved && focusButton())
+      wasEndedByKey.current = true
+      void save()
     } else if (event.key === 'Escape' && !saving) {
       event.preventDefault()
       isFinished.current = true
+      wasEndedByKey.current = true
       close()
-      focusButton()
     }
   }
 
