@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createApi } from './create-api.ts'
+import { lateError } from './time-limits.ts'
 
 function apiFor(user: string | null) {
   const requestApi = vi.fn(async () => 'answered')
@@ -63,6 +64,6 @@ test.each([
   expect(outcome).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
   await request
-  expect(outcome).toHaveBeenCalledWith(new Error('The backend took too long to respond.'))
+  expect(outcome).toHaveBeenCalledWith(lateError())
   expect(signal?.aborted).toBe(true)
 })

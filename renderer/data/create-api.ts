@@ -1,7 +1,7 @@
 import { chatTransport, requestApi } from './client.ts'
 import { isMessagePost, type MessageBody, messageOutbox } from './outbox.ts'
 import { nativeRunList } from './runs.ts'
-import { t } from './texts.ts'
+import { lateError } from './time-limits.ts'
 
 type Options = {
   requestApi: typeof requestApi
@@ -40,7 +40,7 @@ export function createApi({ requestApi, chatTransport, outbox, nativeRunList }: 
       const controller = new AbortController()
       return new Promise<Answer>((resolve, reject) => {
         const timer = setTimeout(() => {
-          reject(new Error(t('The backend took too long to respond.')))
+          reject(lateError())
           controller.abort()
         }, timeoutMs)
         requestApi<Answer>(path, method, body, controller.signal, owner)

@@ -32,7 +32,9 @@ export function within<Result>(limit: number, work: Promise<Result>, late: () =>
 /** The platform's own error for an elapsed limit has no words for people. */
 export const isLate = (error: unknown) => error instanceof Error && error.name === 'TimeoutError'
 
+export const LATE_MESSAGE = 'The backend took too long to respond.'
+
 export function lateError(cause?: unknown) {
-  const error = new Error(t('The backend took too long to respond.'), { cause })
+  const error = new Error(t(LATE_MESSAGE), { cause })
   return Object.assign(error, { name: 'TimeoutError' })
 }

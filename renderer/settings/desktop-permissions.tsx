@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import type { CaptureDefaults, RecordingPermission } from '#bridge/contract.ts'
 import type { TextKey } from '#common/texts.ts'
@@ -43,7 +44,8 @@ export function DesktopPermissions({
 }) {
   const { access, defaults } = useStore(settings.capture.store)
   const isBusy = useStore(settings.operations, ({ busy }) => Boolean(busy))
-  const { chooseMicrophone, manage } = settings.capture
+  const { chooseMicrophone, manage, follow } = settings.capture
+  useEffect(() => follow(settings.tell), [follow, settings])
   return (
     <SettingsGroup title={t('Permissions')}>
       {permissions.map(({ kind, title, onMac, onWindows: there }) => (

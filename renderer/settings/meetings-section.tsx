@@ -1,4 +1,5 @@
 import { ChevronRight, Mic, X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import { isMobileBrowser } from '#renderer/data/platform.ts'
@@ -20,11 +21,22 @@ type MeetingsSectionProps = { settings: Settings; mobile?: boolean }
 /** Which calendars the meetings come from, and how they are recorded. */
 export function MeetingsSection({ settings, mobile = false }: MeetingsSectionProps) {
   const calendarError = useStore(settings.recording, ({ preferences }) => preferences?.calendar_error)
+  const isBusy = useBusy(settings)
+  const calendars = useRef<HTMLElement>(null)
+  const [hasRemoved, setRemoved] = useState(false)
+
+  useEffect(() => {
+    if (isBusy || !hasRemoved) return
+    setRemoved(false)
+    // The pressed button went with its row.
+    if (document.activeElement === document.body) calendars.current?.querySelector('button')?.focus()
+  }, [isBusy, hasRemoved])
+
   return (
     <>
-      <section className="settings-group">
+      <section ref={calendars} className="settings-group">
         <h3 className="group-heading">{t('Connected calendars')}</h3>
-        <ConnectedCalendars settings={settings} />
+        <ConnectedCalendars settings={settings} onDisconnect={() => setRemoved(true)} />
         <ConnectCalendars settings={settings} mobile={mobile} />
         {calendarError && (
           <p className="calendar-error" role="status">
@@ -48,7 +60,7 @@ export function MeetingsSection({ settings, mobile = false }: MeetingsSectionPro
 
 const useBusy = ({ operations }: Settings) => useStore(operations, ({ busy }) => Boolean(busy))
 
-function ConnectedCalendars({ settings }: { settings: Settings }) {
+function ConnectedCalendars({ settings, onDisconnect }: { settings: Settings; onDisconnect: () => void }) {
   const calendars = useStore(settings.calendars.store, (state) => state.calendars)
   const isBusy = useBusy(settings)
   return (
@@ -58,7 +70,10 @@ function ConnectedCalendars({ settings }: { settings: Settings }) {
           key={account.id}
           account={account}
           disabled={isBusy}
-          onDisconnect={() => void settings.run(() => settings.calendars.disconnectCalendar(account.id))}
+          onDisconnect={() => {
+            void settings.run(() => settings.calendars.disconnectCalendar(account.id))
+            onDisconnect()
+          }}
         />
       ))}
       {calendars?.length === 0 && <p className="no-calendars">{t('No calendars connected.')}</p>}

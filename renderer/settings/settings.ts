@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { isFinalRefusal } from '#common/answer-error.ts'
 import type { RecordingPreferences } from '#common/records/recording-preferences.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { endWith } from '#renderer/app/watch.ts'
@@ -83,17 +84,14 @@ export function createSettings(app: App) {
     })
   }
 
-  /** Keeps the open settings in step with the service and the computer, until the returned function is called. */
+  /** Keeps the open settings in step with the service, until the returned function is called. */
   function open() {
     isOpen = true
     clearError()
-    const endings = [
-      watchUpdates(refresh, ({ event_type }) => shownEvents.includes(event_type), true),
-      capture.follow(tell),
-    ]
+    const stopWatching = watchUpdates(refresh, ({ event_type }) => shownEvents.includes(event_type), true)
     return () => {
       isOpen = false
-      for (const end of endings) end()
+      stopWatching()
     }
   }
 
@@ -129,7 +127,8 @@ function followAccount({ preferences, tell }: Settings) {
     try {
       await preferences.sync()
     } catch (error) {
-      if (!signal.aborted) tell(error)
+      // An account that is being deleted refuses everything, and has a screen of its own that says so.
+      if (!signal.aborted && !isFinalRefusal(error)) tell(error)
     }
   }
   let timezone = deviceTimezone()

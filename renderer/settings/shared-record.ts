@@ -1,7 +1,7 @@
 import { statusOf } from '#common/answer-error.ts'
 import { BACKEND_CONNECTION_ERROR } from '#renderer/data/client.ts'
 import type { Api } from '#renderer/data/create-api.ts'
-import { timeLimits } from '#renderer/data/time-limits.ts'
+import { isLate, LATE_MESSAGE, timeLimits } from '#renderer/data/time-limits.ts'
 
 /** Reads what this device and others change. What a change here has overtaken meanwhile is out of date, and read again. */
 export function createReader<Value>(read: () => Promise<Value>, show: (value: Value) => void) {
@@ -41,8 +41,9 @@ export async function changeFields<Fields extends object>(api: Api, path: string
     if (status !== undefined && status < 500) throw error
     const stored = await api<Fields>(path, 'GET', undefined, options).catch(() => null)
     if (stored && hasFields(stored, fields)) return stored
-    // The error speaks the language that may have been taken back meanwhile.
-    throw status === undefined ? new Error(BACKEND_CONNECTION_ERROR, { cause: error }) : error
+    if (status !== undefined) throw error
+    // Not translated yet: the language itself may be what is taken back now.
+    throw new Error(isLate(error) ? LATE_MESSAGE : BACKEND_CONNECTION_ERROR, { cause: error })
   }
 }
 

@@ -194,6 +194,31 @@ test('tells people of an outage when a session can’t be renewed', async () => 
   }
 })
 
+test.each([
+  ['goes on with a fresh token', true, json({ user: 'ada' }), 'ada'],
+  ['ends when a fresh token is refused, too', true, json({ detail: 'Unknown user' }, 401), null],
+  ['ends when there is no fresh token', false, json({ user: 'ada' }), null],
+])('a session whose token is refused %s', async (_, isRenewed, answer, owner) => {
+  const { initialize, requestApi, readSession } = startClient({
+    session: sessionOf('ada'),
+    answer(url, { headers }) {
+      if (url.endsWith('/logout?scope=local')) return json({}, 403)
+      if (url.includes('/token'))
+        return isRenewed
+          ? json({ ...sessionOf('ada'), access_token: 'fresh' })
+          : json({ error_code: 'refresh_token_not_found', msg: 'Invalid' }, 400)
+      if (!url.endsWith('/bots')) return undefined
+      const isFresh = new Headers(headers).get('Authorization') === 'Bearer fresh'
+      return isFresh ? answer : json({ detail: 'Expired' }, 401)
+    },
+  })
+  await initialize()
+  const reading = requestApi('/bots')
+  if (owner) expect(await reading).toEqual({ user: 'ada' })
+  else await expect(reading).rejects.toMatchObject({ status: 401 })
+  expect((await readSession())?.user.id ?? null).toBe(owner)
+})
+
 test('a session that ends by itself ends no recording', async () => {
   const setRecordingSession = vi.fn(async (_token: string | null) => {})
   const { initialize, supabase } = startClient({
