@@ -71,18 +71,34 @@ export async function startDesktopApp(options: ServiceOptions = {}, launch: Laun
 }
 
 /** Signs in with the code from the e-mail, without touching the mouse. */
-export async function signIn(page: Page, service: LocalService, email = 'mira@example.com') {
+export async function signIn(page: Page, service: LocalService, email?: string) {
+  await enterCode(page, service, email)
+  await page.getByRole('button', { name: /^Search/ }).waitFor()
+}
+
+/** The same for people who don't come into the app yet. */
+export async function enterCode(page: Page, service: LocalService, email = 'mira@example.com') {
   await page.getByLabel('Email address').waitFor()
   await page.keyboard.type(email)
   await page.keyboard.press('Enter')
   await page.getByLabel('Code').waitFor()
   await page.keyboard.type(service.codeFor(email) ?? '')
-  await page.getByRole('button', { name: /^Search/ }).waitFor()
 }
 
 /** Signs in to the desktop app: the computer's browser opens the web app's page, which sends the session back. */
 export async function signInThroughBrowser(page: Page, service: LocalService, app: Desktop) {
-  await page.getByLabel('Email address').fill('mira@example.com')
+  await enterCodeInBrowser(page, service, app)
+  await page.getByRole('button', { name: /^Search/ }).waitFor()
+}
+
+/** The same for people who don't come into the app yet. The browser's page is theirs for what else it is needed for. */
+export async function enterCodeInBrowser(
+  page: Page,
+  service: LocalService,
+  app: Desktop,
+  email = 'mira@example.com',
+) {
+  await page.getByLabel('Email address').fill(email)
   await page.getByRole('button', { name: 'Continue' }).click()
   const address = await until('sign-in page', async () => (await app.openedLinks())[0])
   const browser = await startBrowser()
@@ -91,8 +107,8 @@ export async function signInThroughBrowser(page: Page, service: LocalService, ap
   await webPage.goto(address)
   await webPage.getByRole('button', { name: 'Continue' }).click()
   await webPage.getByText('We sent a 6-digit code').waitFor()
-  await webPage.getByLabel('Code').fill(service.codeFor('mira@example.com') ?? '')
+  await webPage.getByLabel('Code').fill(service.codeFor(email) ?? '')
   await webPage.getByRole('button', { name: 'Sign in' }).click()
   await webPage.getByRole('heading', { name: 'You’re signed in' }).waitFor()
-  await page.getByRole('button', { name: /^Search/ }).waitFor()
+  return webPage
 }
