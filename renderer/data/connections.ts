@@ -5,6 +5,7 @@ import type { Api } from './create-api.ts'
 import { desktop } from './desktop.ts'
 import { reserveTab } from './external-links.ts'
 import { t } from './texts.ts'
+import { timeLimits } from './time-limits.ts'
 
 export type ConnectionContext = {
   /** The conversation that asked. */
@@ -37,7 +38,8 @@ export function createConnections({ api, desktop, reserveTab }: Options) {
     try {
       const callback_url = await desktop?.connectorReturn?.(slug, context.bot_id, destination)
       const path = requestPath('plugins', slug, 'connect')
-      const result = await request<ConnectResult>(path, 'POST', { ...context, callback_url })
+      const limit = { timeoutMs: timeLimits.read }
+      const result = await request<ConnectResult>(path, 'POST', { ...context, callback_url }, limit)
       if (result.connected || !result.url) tab?.close()
       else if (tab) reserveTab(result.url, tab)
       return result

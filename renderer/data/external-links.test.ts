@@ -1,6 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createConnections } from './connections.ts'
 import { createExternalLinks } from './external-links.ts'
+import { timeLimits } from './time-limits.ts'
+
+const limit = { timeoutMs: timeLimits.read }
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -46,7 +49,12 @@ test('leads the tab opened by the click to the page that the service answers', a
   expect(tab.document.title).toBe('Connecting to Tandelo')
   expect(tab.opener).toBeNull()
   await connecting
-  expect(api).toHaveBeenCalledWith('/plugins/googlecalendar-meetings/connect', 'POST', { bot_id: 'b1' })
+  expect(api).toHaveBeenCalledWith(
+    '/plugins/googlecalendar-meetings/connect',
+    'POST',
+    { bot_id: 'b1' },
+    limit,
+  )
   await openExternal(url)
   await expect.poll(() => tab.location.href).toBe(url)
   expect(open).toHaveBeenCalledOnce()
@@ -84,10 +92,8 @@ test('connects through the system’s browser on the desktop', async () => {
     bot_id: 'b1',
   })
   expect(desktop.connectorReturn).toHaveBeenCalledWith('gmail', 'b1', undefined)
-  expect(api).toHaveBeenCalledWith('/plugins/gmail/connect', 'POST', {
-    bot_id: 'b1',
-    callback_url: 'http://127.0.0.1:1/return',
-  })
+  const body = { bot_id: 'b1', callback_url: 'http://127.0.0.1:1/return' }
+  expect(api).toHaveBeenCalledWith('/plugins/gmail/connect', 'POST', body, limit)
   await openExternal('https://example.com')
   expect(desktop.openExternal).toHaveBeenCalledWith('https://example.com')
   expect(open).not.toHaveBeenCalled()

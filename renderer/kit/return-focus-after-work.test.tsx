@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
@@ -27,5 +28,44 @@ test('a control that was disabled while it worked has the focus again, unless th
   render(buttons(false))
   await new Promise(requestAnimationFrame)
   expect(document.activeElement).toBe(other)
+  end()
+})
+
+test('what has gone meanwhile leaves the focus to what stands next to it, and not to what does harm', async () => {
+  const end = returnFocusAfterWork()
+  const row = (content: ReactNode, isBusy = false) => (
+    <div role="dialog">
+      <button type="button">Close</button>
+      <ul>
+        <li>
+          <button type="button" className="destructive">
+            Remove
+          </button>
+          <button type="button" disabled={isBusy}>
+            Open
+          </button>
+          {content}
+        </li>
+      </ul>
+    </div>
+  )
+  const add = (isBusy: boolean) => (
+    <button type="button" disabled={isBusy}>
+      Add
+    </button>
+  )
+  const { render } = mount(row(add(false)))
+  const focused = () => document.activeElement?.textContent
+  for (const isBusy of [true, false]) {
+    const button = page.getByText('Add').element() as HTMLElement
+    button.focus()
+    render(row(add(isBusy)))
+    if (isBusy) await expect.poll(() => document.activeElement).toBe(document.body)
+    render(row('Added', true))
+    await new Promise(requestAnimationFrame)
+    render(row('Added'))
+    await expect.poll(focused).toBe('Open')
+    render(row(add(false)))
+  }
   end()
 })

@@ -1,26 +1,73 @@
 /**
- * Controls are disabled while they work, and a disabled control loses the focus. This gives it back afterwards, unless
- * the user has gone on to something else. Ends with the returned function.
+ * Controls are disabled while they work, and many are gone afterwards; the page then has no focus. This gives it back
+ * to them, or to what stands next to where they were, unless the user has gone on to something else. Ends with the
+ * returned function.
  */
 export function returnFocusAfterWork() {
-  let last: HTMLElement | null = null
-  function follow({ type, target }: Event) {
-    if (!(target instanceof HTMLElement)) return
-    if (type === 'focusin') last = target
-    else if (type === 'pointerdown' || !target.matches(':disabled')) last = null
-  }
-  const listening = new AbortController()
-  for (const type of ['focusin', 'focusout', 'pointerdown']) {
-    addEventListener(type, follow, { capture: true, signal: listening.signal })
-  }
+  let last: HTMLElement | undefined
+  let places: HTMLElement[] = []
+  const watcher = new MutationObserver(giveBack)
 
-  const watcher = new MutationObserver(() => {
-    if (document.activeElement !== document.body || !last?.isConnected || last.matches(':disabled')) return
-    last.focus({ preventScroll: true })
-  })
-  watcher.observe(document, { subtree: true, attributeFilter: ['disabled'] })
-  return () => {
-    listening.abort()
+  function forget() {
+    last = undefined
     watcher.disconnect()
   }
+
+  function remember(control: HTMLElement) {
+    last = control
+    places = placesAround(control)
+    if (control.matches(':disabled'))
+      watcher.observe(document, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+  }
+
+  function follow({ target }: Event) {
+    if (!(target instanceof HTMLElement)) return
+    remember(target)
+    if (target.matches(':disabled')) return
+    // It may be on its way out of the page. One that stays was left by its user, or with the whole window.
+    requestAnimationFrame(() => (target.isConnected ? last === target && forget() : giveBack()))
+  }
+
+  function giveBack() {
+    if (!last || document.activeElement !== document.body) return
+    if (!last.isConnected) {
+      const next = last.matches('button') && findNext(places)
+      forget()
+      if (!next) return
+      remember(next)
+    }
+    if (!last.matches(':disabled')) last.focus({ preventScroll: true })
+  }
+
+  const listening = new AbortController()
+  const options = { capture: true, signal: listening.signal }
+  addEventListener('focusout', follow, options)
+  for (const type of ['focusin', 'pointerdown']) addEventListener(type, forget, options)
+  return () => {
+    listening.abort()
+    forget()
+  }
+}
+
+/** What a control stands in, the nearest first: as far as its dialog, or its row or section of the page. */
+function placesAround(control: HTMLElement) {
+  const edge = control.closest('[role="dialog"], [role="alertdialog"]') ?? control.closest('li, section')
+  const places: HTMLElement[] = []
+  for (let place = control.parentElement; edge?.contains(place); place = place?.parentElement ?? null)
+    if (place) places.push(place)
+  return places
+}
+
+/** Where another press of the same key changes nothing, and no phone's keyboard comes up. */
+function findNext(places: HTMLElement[]) {
+  return places
+    .filter((place) => place.isConnected)
+    .flatMap((place) => [...place.querySelectorAll<HTMLElement>('button, a[href]')])
+    .find(
+      (control) =>
+        control.tabIndex >= 0 &&
+        control.checkVisibility() &&
+        !control.closest('[inert]') &&
+        !control.matches('.destructive, .danger, [role="switch"]'),
+    )
 }

@@ -42,6 +42,14 @@ test('a switch changes one tool and leaves what another device has blocked', asy
   expect(settings.disabled_tools).toEqual(['blocked elsewhere', 'B', 'C'])
   expect(page.store.getState().disabled).toEqual(settings.disabled_tools)
 
+  answers['PATCH /settings'] = (change: unknown) => {
+    Object.assign(settings, change)
+    throw new Error('The answer was lost')
+  }
+  await page.toggle('D', false)
+  expect(page.store.getState().disabled).toEqual(['blocked elsewhere', 'B', 'C', 'D'])
+  expect(onError).not.toHaveBeenCalled()
+
   const before = countOf('PATCH /settings')
   answers['GET /settings'] = new Error('Out of order')
   await page.toggle('B', true)

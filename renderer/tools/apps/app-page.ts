@@ -118,8 +118,15 @@ export function createAppPage({
   /** Other devices block tools, too, so each change starts from what the service has now. */
   async function saveDisabled(edit: (disabled: string[]) => string[]) {
     const disabled = edit(await fetchDisabled())
-    await api('/settings', 'PATCH', { disabled_tools: disabled }, { timeoutMs: timeLimits.setting })
-    set({ disabled })
+    try {
+      await api('/settings', 'PATCH', { disabled_tools: disabled }, { timeoutMs: timeLimits.setting })
+      set({ disabled })
+    } catch (error) {
+      // It may have arrived all the same.
+      const stored = await fetchDisabled().catch(() => undefined)
+      if (stored) set({ disabled: stored })
+      if (!stored || edit(stored).length !== stored.length) throw error
+    }
   }
 
   async function toggle(tool: string, isAllowed: boolean) {
@@ -228,6 +235,7 @@ export function createAppPage({
     blocksService,
     read: () => void Promise.all([readAccounts(), readSettings()]),
     readAccounts,
+    readSettings,
     readTools,
     search: (search: string) => set({ search }),
     manage: (id: string | null) => set({ managingAccount: id }),
