@@ -10,7 +10,7 @@ export async function startLiveSound(
   computer: MediaStream,
   take: (frame: LiveAudioFrame) => void,
 ) {
-  const context = new AudioContext({ sampleRate })
+  const context = new AudioContext({ sampleRate, latencyHint: 'playback' })
   await context.audioWorklet.addModule(processorUrl)
   const processor = new AudioWorkletNode(context, 'live-sound', { numberOfInputs: 2, channelCount: 1 })
   context.createMediaStreamSource(microphone).connect(processor, 0, 0)

@@ -15,15 +15,18 @@ const checkInterval = 100
 /** One recording, from "start" to "stop". */
 class Recording {
   readonly #bridge: CaptureBridge
-  readonly #context = new AudioContext()
+  // Nobody listens to it: larger blocks outlast the moments in which the computer has no time.
+  readonly #context = new AudioContext({ latencyHint: 'playback' })
   readonly #sounds: Record<'microphone' | 'system-audio', SoundSource>
   readonly #film: Film
   readonly #begins: number
   #recorders: TrackRecorder[] = []
   #live: LiveSound | undefined
   #timer: ReturnType<typeof setInterval> | undefined
-  /** Pieces reach their files in the order in which they were made. */
-  #deliveries: Promise<unknown> = Promise.resolve()
+  /** Pieces leave the page in the order in which they were made. */
+  #sent: Promise<unknown> = Promise.resolve()
+  /** Settles with the newest piece and all before it. */
+  #saved: Promise<unknown> = Promise.resolve()
   #failure: Error | undefined
   #timing: RecordingTiming = { microphoneOffset: 0, videoOffset: 0 }
   #isStopping = false
@@ -85,15 +88,19 @@ class Recording {
     if (!this.#isStopping) this.#bridge.event('devices-changed', undefined)
   }
 
+  /** Waits for no answer: on a busy computer, piece after piece would pile up here, and be lost with the page. */
   #deliver(file: RecorderFile, piece: Blob) {
-    this.#deliveries = this.#deliveries.then(async () => {
-      try {
-        await this.#bridge.chunk(file, new Uint8Array(await piece.arrayBuffer()))
-      } catch (error) {
-        this.#failure ??= error instanceof Error ? error : new Error(String(error))
-        if (!this.#isStopping) this.#bridge.event('error', this.#failure.message)
-      }
-    })
+    const fail = (error: unknown) => {
+      this.#failure ??= error instanceof Error ? error : new Error(String(error))
+      if (!this.#isStopping) this.#bridge.event('error', this.#failure.message)
+    }
+    this.#sent = this.#sent
+      .then(async () => {
+        const before = this.#saved
+        const bytes = new Uint8Array(await piece.arrayBuffer())
+        this.#saved = this.#bridge.chunk(file, bytes).then(() => before, fail)
+      })
+      .catch(fail)
   }
 
   /** Looks for sounds that have no device. One that can't be had is silence. */
@@ -138,7 +145,8 @@ class Recording {
     // First of all: a busy computer takes seconds for the rest, and nothing said meanwhile belongs to the recording.
     this.#live?.setPaused(true)
     await Promise.all(this.#recorders.map((recorder) => recorder.stop()))
-    await this.#deliveries
+    await this.#sent
+    await this.#saved
     this.release()
     if (this.#failure) throw this.#failure
     return this.#timing
@@ -189,8 +197,11 @@ export function createRecorder(bridge: CaptureBridge) {
         return recording.resume()
       case 'reconnect':
         return recording.reconnect()
-      case 'stop':
-        return recording.stop()
+      case 'stop': {
+        const ended = recording
+        recording = undefined
+        return ended.stop()
+      }
       default:
         throw new Error('Invalid recording command')
     }

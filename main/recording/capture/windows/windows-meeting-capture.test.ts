@@ -1,0 +1,210 @@
+import { randomUUID } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { CaptureCommand, CaptureTrack } from '#bridge/contract.ts'
+import { faultsOf, readMarks, type Track, whole, writeMarks } from '#local/capture/sound-marks.ts'
+import { findProgram } from '#scripts/find-program.ts'
+import { createPlayedClock } from '../../../played-clock.test-support.ts'
+import type { LiveMeeting } from '../../live-meeting.ts'
+import { createRecordingFolders } from '../../recording-folders.ts'
+import { createWindowsMeetingCapture } from './windows-meeting-capture.ts'
+
+const ffmpeg = findProgram('ffmpeg') ?? 'ffmpeg'
+const disk = vi.hoisted(() => ({ free: Number.POSITIVE_INFINITY }))
+
+/** A disk with so many bytes left. A full one still takes the beginning of what is written, as real ones do. */
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const real = await importOriginal<typeof import('node:fs/promises')>()
+  type Write = (
+    bytes: Uint8Array,
+    from: number,
+    length: number,
+    at: number,
+  ) => Promise<{ bytesWritten: number }>
+  return {
+    ...real,
+    async open(...args: Parameters<typeof real.open>) {
+      const file = await real.open(...args)
+      const write = file.write.bind(file) as Write
+      const writeWhatFits: Write = async (bytes, from, length, at) => {
+        if (disk.free === 0) throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' })
+        const written = await write(bytes, from, Math.min(length, disk.free), at)
+        disk.free -= written.bytesWritten
+        return written
+      }
+      return Object.assign(file, { write: writeWhatFits })
+    },
+    async rm(...args: Parameters<typeof real.rm>) {
+      const found = await real.stat(args[0]).catch(() => undefined)
+      await real.rm(...args)
+      disk.free += found?.size ?? 0
+    },
+  }
+})
+
+type Handler = (event: object, ...args: unknown[]) => unknown
+
+/** Electron as far as the engine needs it. Its recorder pages do what they are told, and send what the test has them hear. */
+function pretendElectron() {
+  const ipcMain = Object.assign(new EventEmitter(), {
+    handlers: new Map<string, Handler>(),
+    handle: (channel: string, handler: Handler) => void ipcMain.handlers.set(channel, handler),
+    removeHandler: (channel: string) => void ipcMain.handlers.delete(channel),
+  })
+  const pages: ReturnType<typeof openPage>[] = []
+
+  function openPage(channel: string) {
+    const mainFrame = {}
+    const commands: CaptureCommand[] = []
+    const contents = Object.assign(new EventEmitter(), {
+      mainFrame,
+      session: {
+        setPermissionCheckHandler() {},
+        setPermissionRequestHandler() {},
+        setDisplayMediaRequestHandler() {},
+      },
+      setWindowOpenHandler() {},
+      async executeJavaScript(script: string) {
+        const command: CaptureCommand = JSON.parse(/detail: (.*) }\)\)$/.exec(script)?.[1] ?? '')
+        commands.push(command)
+        const timing = { microphoneOffset: 0, videoOffset: 0 }
+        ipcMain.emit(`${channel}-result`, { senderFrame: mainFrame }, command.id, timing)
+      },
+    })
+    return {
+      contents,
+      said: () => commands.map(({ action, value }) => (value === undefined ? action : { [action]: value })),
+      /** One piece of what a recorder made. */
+      send: async (track: CaptureTrack, id: number, begins: number, bytes: Uint8Array) =>
+        ipcMain.handlers.get(`${channel}-chunk`)?.({ senderFrame: mainFrame }, { track, id, begins }, bytes),
+      crash: () => contents.emit('render-process-gone'),
+    }
+  }
+
+  class BrowserWindow {
+    webContents: ReturnType<typeof openPage>['contents']
+    constructor({ webPreferences }: { webPreferences: { additionalArguments: string[] } }) {
+      const [, channel = ''] = webPreferences.additionalArguments[0]?.split('=') ?? []
+      const page = openPage(channel)
+      pages.push(page)
+      this.webContents = page.contents
+    }
+    async loadFile() {}
+    isDestroyed = () => false
+    destroy() {}
+  }
+  return { electron: { BrowserWindow, ipcMain } as never, pages }
+}
+
+async function openEngine() {
+  const root = await mkdtemp(join(tmpdir(), 'windows-'))
+  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  const { electron, pages } = pretendElectron()
+  const clock = createPlayedClock()
+  const onUnexpectedStop = vi.fn()
+  const nothing = () => {}
+  const live = { dispose: nothing, startRecording: nothing, finish: async () => {}, setPaused: nothing }
+  const engine = createWindowsMeetingCapture({
+    electron,
+    clock,
+    file: (path) => path,
+    lookForCalls: () => Promise.reject(new Error('Nobody calls')),
+    encoder: ffmpeg,
+    createLiveMeeting: ({ id }) => ({ id, ...live, state: { status: 'complete' } }) as unknown as LiveMeeting,
+  })({
+    apiUrl: 'http://service',
+    folders: createRecordingFolders({
+      root,
+      now: clock.now,
+      forget: async () => {},
+      sync: async () => {},
+    }),
+    recordingCredentials: async () => 'token',
+    onLiveChanged: nothing,
+    onAudioLevel: nothing,
+    onVideoStopped: nothing,
+    onCaptureStatus: nothing,
+    onUnexpectedStop,
+  })
+  async function start(id = randomUUID()) {
+    await engine.start({ id, owner: 'mira', title: 'Budget', titleSource: 'call', countdown: false })
+    return join(root, id)
+  }
+  /** Marked sound as a recorder delivers it, cut anywhere. */
+  async function hear(seconds: number, track: Track) {
+    const file = join(root, `${track}.webm`)
+    await writeMarks(file, seconds, track, { ffmpeg })
+    const bytes = await readFile(file)
+    return Array.from({ length: seconds }, (_, i) => {
+      const cut = (part: number) => Math.floor((part * bytes.length) / seconds)
+      return bytes.subarray(cut(i), cut(i + 1))
+    })
+  }
+  return { engine, pages, clock, start, hear, onUnexpectedStop }
+}
+
+const send = (id: string, engine: Awaited<ReturnType<typeof openEngine>>['engine']) =>
+  engine.upload({ id, title: 'Budget', token: '', retry: true })
+
+test('a recorder page that crashes is followed by another, and all sound stays in its place', async () => {
+  const { engine, pages, clock, start, hear, onUnexpectedStop } = await openEngine()
+  const id = randomUUID()
+  const folder = await start(id)
+  const [pieces, voice] = [await hear(4, 'system'), await hear(4, 'microphone')]
+  for (const piece of pieces) await pages[0]?.send('system', 1, 0, piece)
+  for (const piece of voice) await pages[0]?.send('microphone', 1, 0, piece)
+  clock.pass(12_000)
+  await engine.pause()
+  clock.pass(60_000)
+  pages[0]?.crash()
+  await expect.poll(() => pages[1]?.said()).toMatchObject([{ start: { begins: 12 } }, 'pause'])
+  await engine.resume()
+  for (const piece of pieces) await pages[1]?.send('system', 2, 12, piece)
+  await engine.stop()
+  await send(id, engine)
+  const seconds = async (track: Track) =>
+    (await readMarks(join(folder, `${track}.m4a`), track, { ffmpeg })).map(({ at }) => Math.round(at))
+  expect(await seconds('system')).toEqual([0, 1, 2, 3, 12, 13, 14, 15])
+  expect(await seconds('microphone')).toEqual([0, 1, 2, 3])
+  expect(onUnexpectedStop).not.toHaveBeenCalled()
+})
+
+test('a page that crashes at once again ends the recording', async () => {
+  const { pages, clock, start, onUnexpectedStop } = await openEngine()
+  await start()
+  clock.pass(12_000)
+  pages[0]?.crash()
+  await expect.poll(() => pages[1]?.said()).toHaveLength(1)
+  clock.pass(5_000)
+  pages[1]?.crash()
+  await expect
+    .poll(() => onUnexpectedStop.mock.calls)
+    .toMatchObject([[{ message: 'Recording stopped unexpectedly; local files retained.' }]])
+})
+
+test('a full disk costs the picture, and no sound', async () => {
+  const { engine, pages, start, hear, onUnexpectedStop } = await openEngine()
+  const id = randomUUID()
+  const folder = await start(id)
+  const pieces = await hear(4, 'system')
+  onTestFinished(() => {
+    disk.free = Number.POSITIVE_INFINITY
+  })
+  await pages[0]?.send('video', 1, 0, new Uint8Array(100_000))
+  disk.free = 10_000
+  for (const piece of pieces) await pages[0]?.send('system', 1, 0, piece)
+  expect(await readdir(folder)).not.toContainEqual(expect.stringContaining('video'))
+  await expect.poll(() => pages[0]?.said()).toContainEqual({ video: null })
+  disk.free = 100
+  expect(await pages[0]?.send('system', 1, 0, new Uint8Array(200))).toEqual({
+    error: 'Unable to save recording. Check available disk space.',
+  })
+  disk.free = Number.POSITIVE_INFINITY
+  await engine.stop()
+  await send(id, engine)
+  expect(faultsOf(await readMarks(join(folder, 'system.m4a'), 'system', { ffmpeg }), 0, 3)).toEqual(whole)
+  expect(onUnexpectedStop).not.toHaveBeenCalled()
+})
