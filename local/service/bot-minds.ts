@@ -1,4 +1,5 @@
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
+import { lookIntoApp, namesApp } from './app-minds.ts'
 import { answerAboutMeeting } from './live-meetings/answer-about-meeting.ts'
 import type { Work } from './runtime/work.ts'
 
@@ -27,6 +28,7 @@ export async function carryOnInBrowser({ message, browser, use, say }: Work) {
 /** Tried in order; the first that fits what the user wrote answers. */
 const minds: Mind[] = [
   { when: /^I’m done in the browser/, answer: carryOnInBrowser },
+  { when: namesApp, answer: lookIntoApp },
   {
     when: /\brestart\b.*\bbrowser\b/i,
     async answer({ browser, use, say }) {

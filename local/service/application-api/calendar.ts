@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { CalendarEvent, CaptureMode } from '#common/records/calendar.ts'
 import type { ServiceContext } from '../context.ts'
 import type { Account } from '../world.ts'
-import { accountsOf } from './connectors.ts'
+import { accountsOf } from './connected-accounts.ts'
 import { eventsOf } from './meeting-records.ts'
 import { readBody, refuse, type SignedIn } from './requests.ts'
 

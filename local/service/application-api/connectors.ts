@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { Hono } from 'hono'
 import type { ConnectedAccount, PluginCatalogPage } from '#common/records/connected-apps.ts'
+import { reportFromApp } from '../app-minds.ts'
 import type { ServiceContext } from '../context.ts'
+import { agentsOf } from '../runtime/agents.ts'
 import type { Account } from '../world.ts'
 import { apps, type CatalogueApp, manyApps } from './app-catalogue.ts'
-import { documentOf, readBody, refuse, type SignedIn } from './requests.ts'
+import { accountsOf, activeAccountOf } from './connected-accounts.ts'
+import { readBody, refuse, type SignedIn } from './requests.ts'
 import { removeTriggers } from './triggers.ts'
-
-export type { ConnectedAccount } from '#common/records/connected-apps.ts'
-
-export const accountsOf = (account: Account) => documentOf<ConnectedAccount[]>(account, '/accounts', () => [])
 
 const pageSize = 40
 const appsPerGroup = 6
@@ -22,9 +21,7 @@ export function connectors(context: ServiceContext) {
 
   const describe = (account: Account, { category, tools, ...app }: CatalogueApp) => ({
     ...app,
-    is_connected: accountsOf(account).some(
-      ({ service_slug, status }) => service_slug === app.slug && status === 'ACTIVE',
-    ),
+    is_connected: activeAccountOf(account, app.slug) !== undefined,
   })
   const find = (slug: string) => catalogue.find((app) => app.slug === slug) ?? refuse(404, 'App not found')
 
@@ -73,9 +70,7 @@ export function connectors(context: ServiceContext) {
     const wanted = request.req.param('slug')
     const { slug, name, is_no_auth, supports_multiple_accounts } = find(wanted.replace(/-meetings$/, ''))
     if (is_no_auth) return request.json({ connected: true })
-    const known = accountsOf(account).find(
-      ({ service_slug, status }) => service_slug === slug && status === 'ACTIVE',
-    )
+    const known = activeAccountOf(account, slug)
     // Only who looks at the app's own page may mean a second account.
     if (known && (bot_id || wanted !== slug || !supports_multiple_accounts)) {
       tellBots(account, slug, known.id)
@@ -112,14 +107,19 @@ export function connectors(context: ServiceContext) {
     return request.json({ connected: false, url, connection_id: connection.id })
   })
 
-  /** The messages that asked for this app say that it is there. */
+  /** The messages that asked for this app say that it is there, and their bots go on. */
   function tellBots(account: Account, slug: string, connection: string) {
     for (const [bot, messages] of account.messages) {
-      for (const { id, kind, data } of messages) {
-        if (kind !== 'connection' || data.toolkit !== slug || data.connected) continue
+      const asking = messages.filter(
+        ({ kind, data }) => kind === 'connection' && data.toolkit === slug && !data.connected,
+      )
+      for (const { id, data } of asking) {
         Object.assign(data, { connected: true, connection_id: connection })
         world.announce(account.user.id, { type: 'messages', entity: id, bot })
       }
+      const { name } = find(slug)
+      if (asking.length)
+        agentsOf(context).wake(account, bot, `${name} is connected.`, (work) => reportFromApp(work, name))
     }
   }
 
