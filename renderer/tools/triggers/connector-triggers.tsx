@@ -34,7 +34,7 @@ export function ConnectorTriggers({
 }: ConnectorTriggersProps) {
   useLocale()
   const own = sources[slug]
-  const { routing, state } = useTriggerRouting(accounts, Boolean(own))
+  const { state, refresh, save } = useTriggerRouting(accounts, Boolean(own))
   const bots = useMemo(() => state.bots.toSorted((one, other) => madeAt(one) - madeAt(other)), [state.bots])
   const isLoading = state.isLoading || accountsLoading
   const section = useRef<HTMLElement>(null)
@@ -66,7 +66,7 @@ export function ConnectorTriggers({
           destination?.accountId === account?.id &&
           destination?.service === source.service
         }
-        save={(changes) => routing.save(key, changes)}
+        save={(changes) => save(key, changes)}
       />
     )
   }
@@ -75,7 +75,7 @@ export function ConnectorTriggers({
     <section ref={section} className="section connector-triggers" aria-label={t('Triggers')}>
       <h3 className="group-heading">{t('Triggers')}</h3>
       {!isLoading && state.error && (
-        <Failure retry={t('Try again')} onRetry={routing.refresh}>
+        <Failure retry={t('Try again')} onRetry={refresh}>
           {state.error}
         </Failure>
       )}

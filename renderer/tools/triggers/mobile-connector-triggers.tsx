@@ -24,13 +24,13 @@ export function MobileConnectorTriggers({ slug, accounts, busy }: MobileConnecto
   useLocale()
   const own = connectorTriggerSources[slug]
   const isWanted = Boolean(own && accounts.length > 0)
-  const { routing, state } = useTriggerRouting(accounts, isWanted)
+  const { state, refresh, save } = useTriggerRouting(accounts, isWanted)
   const bot = mainTriggerBot(state.bots)
 
   if (!isWanted || !own) return null
   if (state.error)
     return (
-      <Failure retry={t('Try again')} onRetry={routing.refresh}>
+      <Failure retry={t('Try again')} onRetry={refresh}>
         {state.error}
       </Failure>
     )
@@ -50,7 +50,7 @@ export function MobileConnectorTriggers({ slug, accounts, busy }: MobileConnecto
               bot={bot}
               trigger={selectTrigger(state, key)}
               busy={busy}
-              save={(change) => routing.save(key, [change])}
+              save={(change) => save(key, [change])}
             />
           )
         })}

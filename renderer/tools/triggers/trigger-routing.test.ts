@@ -99,7 +99,8 @@ test('while no list can be read, what was saved stays, and what may have been sa
   const doubted = routing.save(mail, [{ bot: 'nora', enabled: false }])
   await list(2, 'fail')
   expect(await doubted).toBe(false)
-  expect(shown()).toMatchObject({ bots: ['nora', 'felix'], error: 'Connection lost' })
+  // The list tells of the same failure.
+  expect(shown()).toEqual({ bots: ['nora', 'felix'], isSaving: false, error: undefined })
   void routing.refresh()
   await list(3)
   expect(shown()).toEqual({ bots: ['felix'], isSaving: false, error: undefined })

@@ -50,17 +50,14 @@ export const hears = (route: TriggerRoute | undefined, bot: string) =>
 export type ShownTrigger = ReturnType<typeof selectTrigger>
 
 /** What one row shows. */
-export function selectTrigger({ routes, rows }: State, key: TriggerKey) {
+export function selectTrigger({ routes, rows, error }: State, key: TriggerKey) {
   const { isSaving, wasOn, changes, failure } = rows[nameOf(key)] ?? resting
   const listed = routes.find((route) => nameOf(route) === nameOf(key))
   const route = changes.reduce((route, change) => withChange(key, route, change), listed)
-  return {
-    route,
-    isOn: isSaving ? wasOn : isOn(route),
-    isSaving,
-    // It is being looked up.
-    failure: isSaving && failure?.isUnanswered ? undefined : failure,
-  }
+  const isBeingLookedUp = isSaving && failure?.isUnanswered
+  // Without a connection, the list fails for the same reason and says so.
+  const isTold = isBeingLookedUp || failure?.error === error
+  return { route, isOn: isSaving ? wasOn : isOn(route), isSaving, failure: isTold ? undefined : failure }
 }
 
 function withChange(key: TriggerKey, route: TriggerRoute | undefined, { bot, enabled }: RecipientChange) {
@@ -147,7 +144,7 @@ export function createTriggerRouting(api: Api) {
     }
   }
 
-  return { store, refresh, save }
+  return { store, refresh, save, failureOf: (key: TriggerKey) => rowOf(nameOf(key)).failure }
 }
 
 export type TriggerRouting = ReturnType<typeof createTriggerRouting>

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
+import { app } from '#renderer/app/app.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
-import { createTriggerRouting } from './trigger-routing.ts'
+import { createTriggerRouting, type RecipientChange, type TriggerKey } from './trigger-routing.ts'
 
 /** Who hears of what, kept up to date for as long as a view is there and `isWanted`. */
 export function useTriggerRouting(accounts: readonly ConnectedAccount[], isWanted: boolean) {
@@ -19,5 +20,22 @@ export function useTriggerRouting(accounts: readonly ConnectedAccount[], isWante
     return watchUpdates(routing.refresh)
   }, [routing, isWanted, ids])
 
-  return { routing, state }
+  const [{ fail }] = useState(app)
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  async function save(key: TriggerKey, changes: RecipientChange[]) {
+    const isSaved = await routing.save(key, changes)
+    const failure = routing.failureOf(key)
+    // Its row can't tell any more.
+    if (failure && !isShown.current) fail(new Error(failure.error))
+    return isSaved
+  }
+
+  return { state, refresh: routing.refresh, save }
 }
