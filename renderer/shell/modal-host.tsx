@@ -8,7 +8,6 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
-import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
 import { AppsPlace } from './apps-place.tsx'
 import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
 import { GlobalSearch } from './search/global-search.tsx'
@@ -16,15 +15,11 @@ import { openDestination, openHit } from './search.ts'
 
 const newMeetingDialogs = codeOnDemand(() => import('#renderer/meetings/invite/new-meeting-dialogs.ts'))
 const settingsDialog = codeOnDemand(() => import('./settings-dialog.tsx'))
-const permissionsDialog = codeOnDemand(
-  () => import('#renderer/settings/recording/recording-permissions-dialog.tsx'),
-)
 
 /** What stands in front of everything else. */
 export function ModalHost() {
   useLocale()
   const { modal, search, searchFile, referenceGroup } = useApp((place) => place)
-  const recordingPermissions = useMeetings((state) => state.recordingPermissions)
   const bots = useActivityBots(useBots(selectBots))
   const { go, set } = app()
   const { createBot, focusComposer } = conversations()
@@ -86,16 +81,6 @@ export function ModalHost() {
         </OnDemand>
       )}
       {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
-      {recordingPermissions && (
-        <OnDemand code={permissionsDialog}>
-          {({ RecordingPermissionsDialog }) => (
-            <RecordingPermissionsDialog
-              resume={recordingPermissions === 'start'}
-              onClose={() => meetings().set({ recordingPermissions: null })}
-            />
-          )}
-        </OnDemand>
-      )}
       {searchFile && <FilePreview item={searchFile} onClose={() => set({ searchFile: null })} />}
     </>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { Fragment, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useUser } from '#renderer/data/account.ts'
 import { useBots } from '#renderer/data/bots.ts'
@@ -8,6 +8,7 @@ import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
 import { followDesktop } from '../desktop-events.ts'
 import { firstRun, useFirstRun } from '../first-run.ts'
 import { followAccounts } from '../follow-account.ts'
+import { RecordingPermissions } from '../recording-permissions.tsx'
 import { Auth } from '../sign-in/auth.tsx'
 import { signOut, start, startStore } from '../start.ts'
 import { DesktopBootError, WebBootError } from './boot-error.tsx'
@@ -58,7 +59,13 @@ function AccountGates() {
     else onboarding.fetch().catch(() => {})
   }, [isSignedIn])
 
-  return user ? <Workspace key={user.id} owner={user.id} hasJustSignedIn={wasSignedOut} /> : <Auth />
+  if (!user) return <Auth />
+  return (
+    <Fragment key={user.id}>
+      <Workspace owner={user.id} hasJustSignedIn={wasSignedOut} />
+      <RecordingPermissions />
+    </Fragment>
+  )
 }
 
 function Workspace({ owner, hasJustSignedIn }: { owner: string; hasJustSignedIn: boolean }) {
