@@ -45,7 +45,7 @@ const spoken = [
   ['Priya Raman', 27, 'I have seven who said yes, and four who are waiting for a price.'],
 ] as const
 
-const launch = meeting('launch', 'Launch plan', at(-1, '10:00'), {
+export const launch = meeting('launch', 'Launch plan', at(-1, '10:00'), {
   source: 'google_meet',
   duration: 2520,
   avatar: { name: 'Maya Okafor' },

@@ -8,9 +8,12 @@ import { screens } from './screens.tsx'
 const shown = Object.entries({ gallery: <Gallery />, ...screens })
 
 describe.each(['light', 'dark'])('in the %s theme', (theme) => {
-  test.each(shown)('everyone can use: %s', async (_, screen) => {
+  test.each(shown)('everyone can use: %s', async (name, screen) => {
     document.documentElement.dataset.theme = theme
     mount(screen)
+    // What a screen reads arrives a moment later.
+    const isWaiting = () => document.querySelector('.no-content > .loading-spinner') !== null
+    if (!name.endsWith('loading')) await expect.poll(isWaiting, { timeout: 10_000 }).toBe(false)
     // What is still fading in would count as too faint, also what has only just come in place of a spinner.
     const isPassing = ({ effect, timeline, playState }: Animation) =>
       timeline === document.timeline && effect?.getTiming().iterations === 1 && playState !== 'finished'

@@ -5,6 +5,7 @@ import { LoadingScreen } from '#renderer/shell/gates/loading-screen.tsx'
 import { BrowserSignIn } from '#renderer/shell/sign-in/browser-sign-in.tsx'
 import { EmailCode } from '#renderer/shell/sign-in/email-code.tsx'
 import { createBackend } from '../data/client/create-backend.ts'
+import { actionScreens } from './actions.tsx'
 import { agendaScreens } from './agenda.tsx'
 import { appScreens } from './apps.tsx'
 import { botScreens } from './bots.tsx'
@@ -17,6 +18,7 @@ import { messageScreens } from './messages.tsx'
 import { onboardingScreens } from './onboarding.tsx'
 import { overlayScreens } from './overlay.tsx'
 import { peopleScreens } from './people.tsx'
+import { playbackScreens } from './playback.tsx'
 import { settingsScreens } from './settings.tsx'
 import { transcriptScreens } from './transcript.tsx'
 import { triggerScreens } from './triggers.tsx'
@@ -56,6 +58,7 @@ export const screens: Record<string, ReactElement> = {
   ),
   loading: <LoadingScreen />,
   deletion: <DeletionScreen onSignOut={nothing} />,
+  ...actionScreens,
   ...agendaScreens,
   ...kitScreens,
   ...libraryScreens,
@@ -68,6 +71,7 @@ export const screens: Record<string, ReactElement> = {
   ...onboardingScreens,
   ...overlayScreens,
   ...peopleScreens,
+  ...playbackScreens,
   ...transcriptScreens,
   ...triggerScreens,
   ...writingScreens,
