@@ -29,7 +29,9 @@ test('control that can’t be given back is owed until the service takes it', as
   expect(control.isTaken('milo')).toBe(true)
 
   answers[disconnect] = {}
-  await vi.advanceTimersByTimeAsync(2_000)
+  // No need to wait for the next try.
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(0)
   expect(control.isTaken('milo')).toBe(false)
   await vi.advanceTimersByTimeAsync(60_000)
   await control.release('milo')

@@ -44,9 +44,17 @@ export function createBrowserControl(
       void release(bot).catch(() => {})
     }
   }
+  // Until then, the bot can't go on.
+  const settleDebts = () => {
+    for (const [bot, { isOwed }] of Object.entries(store.getState())) {
+      if (isOwed) void release(bot).catch(() => {})
+    }
+  }
   addEventListener('pagehide', leave)
+  addEventListener('online', settleDebts)
   signal.addEventListener('abort', () => {
     removeEventListener('pagehide', leave)
+    removeEventListener('online', settleDebts)
     for (const retry of retries.values()) retry.end()
     device.end()
   })
