@@ -1,3 +1,4 @@
+import { createPortal } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { Gates } from '#renderer/shell/gates/gates.tsx'
@@ -18,7 +19,8 @@ if (root) {
     <DesktopUpdateProvider>
       <DesktopAnalytics />
       <Gates />
-      <Toaster />
+      {/* What covers the app puts it out of reach, but not the notices that come meanwhile. */}
+      {createPortal(<Toaster />, document.body)}
     </DesktopUpdateProvider>,
   )
 }
