@@ -41,7 +41,7 @@ test('a user signs in for a bot on the phone, however the connection holds', asy
   await button('I’m done').waitFor()
   await page.setViewportSize({ width: 844, height: 390 })
   await browser.getByTitle('Browser viewport').tap({ position: { x: 220, y: 150 } })
-  await button('Show keyboard').tap()
+  // The keyboard stays up.
   await page.keyboard.type('found')
   await expect.poll(() => remote()?.typed).toEqual({ station: 'found' })
 

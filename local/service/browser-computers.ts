@@ -47,6 +47,8 @@ type Computer = {
 const backspace = 65288
 const tab = 65289
 const enter = 65293
+/** A browser deletes an emoji whole. */
+const lastCharacter = /(?:\p{RGI_Emoji}|.)$/sv
 
 /** The cloud computers of all bots: a browser each, which the bot uses and its user may take over. */
 export function createComputers({ now, world }: ServiceContext) {
@@ -138,7 +140,7 @@ export function createComputers({ now, world }: ServiceContext) {
   function press(computer: Computer, key: number) {
     const { typed, focus, site } = computer
     const names = fieldsOf[site].map(({ name }) => name)
-    if (key === backspace) typed[focus] = [...(typed[focus] ?? '')].slice(0, -1).join('')
+    if (key === backspace) typed[focus] = (typed[focus] ?? '').replace(lastCharacter, '')
     else if (key === tab) computer.focus = names[(names.indexOf(focus) + 1) % names.length] ?? ''
     else if (key === enter) submit(computer)
   }

@@ -16,7 +16,7 @@ export function browserViewerPage(settings: ViewerPage) {
 <title>Connecting</title>
 <style>
   html, body { margin: 0; height: 100%; background: #15161a }
-  body { display: grid; place-items: center }
+  body { display: grid; place-items: center; overflow: hidden; transform-origin: 0 0 }
   canvas { max-width: 100%; max-height: 100%; outline: 0 }
   p { position: fixed; right: 12px; bottom: 8px; margin: 0; color: #b9bcc6; font: 13px system-ui, sans-serif }
 </style>
@@ -109,11 +109,40 @@ export function browserViewerPage(settings: ViewerPage) {
 
   window.setBrowserInteractive = (value) => { isInteractive = value }
   window.getBrowserPreview = () => canvas.toDataURL('image/png')
-  canvas.addEventListener('pointerdown', (event) => {
+  function click({ clientX, clientY }) {
     const shown = canvas.getBoundingClientRect()
     const scale = canvas.width / shown.width
-    send({ type: 'click', x: (event.clientX - shown.left) * scale, y: (event.clientY - shown.top) * scale })
-  })
+    send({ type: 'click', x: (clientX - shown.left) * scale, y: (clientY - shown.top) * scale })
+  }
+  canvas.addEventListener('mousedown', click)
+
+  // One finger taps, two zoom and move the picture.
+  const longestTap = 10
+  const zoom = { scale: 1, x: 0, y: 0 }
+  let tap, grip
+  function zoomTo(next) {
+    const scale = Math.min(Math.max((zoom.scale * next.span) / grip.span, 1), 6)
+    const move = (axis) => scale > 1 ? next[axis] - ((grip[axis] - zoom[axis]) * scale) / zoom.scale : 0
+    Object.assign(zoom, { x: move('x'), y: move('y'), scale })
+    document.body.style.transform = 'translate(' + zoom.x + 'px, ' + zoom.y + 'px) scale(' + scale + ')'
+  }
+  function touch(event) {
+    // The phone's keyboard belongs to a field outside, which would lose it.
+    event.preventDefault()
+    const [one, two] = event.touches
+    const gripped = two && {
+      x: (one.clientX + two.clientX) / 2,
+      y: (one.clientY + two.clientY) / 2,
+      span: Math.hypot(one.clientX - two.clientX, one.clientY - two.clientY),
+    }
+    if (grip && gripped) zoomTo(gripped)
+    grip = gripped
+    const [finger] = event.changedTouches
+    if (event.type === 'touchstart') tap = two ? undefined : finger
+    else if (tap && Math.hypot(tap.clientX - finger.clientX, tap.clientY - finger.clientY) > longestTap) tap = undefined
+    if (event.type === 'touchend' && tap) click(tap)
+  }
+  for (const type of ['touchstart', 'touchmove', 'touchend']) window.addEventListener(type, touch, { passive: false })
   const keys = { Backspace: 65288, Tab: 65289, Enter: 65293 }
   window.addEventListener('keydown', (event) => {
     if (event.ctrlKey || event.metaKey || !isInteractive) return

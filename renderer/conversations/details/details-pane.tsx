@@ -23,7 +23,7 @@ const leavingTime = 200
 /** The selected bot's profile and jobs, beside its conversation; on the phone a screen of its own. */
 export function DetailsPane() {
   useLocale()
-  const { section, pane, modal, selected } = useApp((place) => place)
+  const { section, pane, modal, selected, mobileBrowser } = useApp((place) => place)
   const [width, setWidth] = usePaneWidth('details')
   const mobile = usePhoneLayout()
   // Whoever makes room for its window beside this one keeps it.
@@ -60,7 +60,7 @@ export function DetailsPane() {
       </header>
       <Profile key={shown.id} bot={shown} mobile={mobile} />
       <section className="details-body" aria-label={t('Browser and jobs')}>
-        {mobile && !isBrowserOpen ? (
+        {(mobile || mobileBrowser) && !isBrowserOpen ? (
           <OpenBrowser bot={shown} />
         ) : (
           <BrowserPlace key={shown.id} bot={shown} onOpenChange={setBrowserOpen} />

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { createStore } from 'zustand/vanilla'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { startAccount } from '#renderer/workspace.test-support.ts'
 import { createBrowserScreen } from './browser-screen.ts'
 import { createBrowserSession } from './browser-session.ts'
+import { createBrowserStep } from './finish-browser-step.ts'
 import { textEdit } from './text-edit.ts'
 
 const watch = 'POST /bots/otto/computer/connect?observe=true&viewer=embed'
@@ -17,7 +19,12 @@ async function start() {
   const { account, answers, countOf } = startAccount()
   answers[watch] = { html: '<p>first</p>', generation: 'first' }
   answers[control] = { html: '<p>second</p>', generation: 'second' }
-  const taking = { take: vi.fn(async () => 'first'), release: vi.fn(async () => {}) }
+  const taking = {
+    store: createStore(() => ({})),
+    isTaken: () => true,
+    take: vi.fn(async () => 'first'),
+    release: vi.fn(async () => {}),
+  }
   const onFinish = vi.fn(async () => {})
   const session = createBrowserSession({ bot: 'otto', api: account.api, control: taking, onFinish })
   let clipboard = 'copied'
@@ -51,6 +58,10 @@ test.each([
   ['hello', 'help', 2, 'p'],
   ['', '🇩🇪', 0, '🇩🇪'],
   ['👍', '', 1, ''],
+  // One press deletes it whole, one more would take the letter before it.
+  ['cat❤️', 'cat', 1, ''],
+  ['👍🏽', '👍🏿', 1, '👍🏿'],
+  ['cafe\u0301', 'cafe', 1, ''],
   ['same', 'same', 0, ''],
 ])('%j becomes %j', (previous, next, backspaces, text) => {
   expect(textEdit(previous, next)).toEqual({ backspaces, text })
@@ -74,6 +85,25 @@ test('typing waits for control and for the document that has it', async () => {
   expect(second.heard()).toEqual(['true', 'passw'])
   screen.type('pasta')
   expect(second.heard()).toEqual(['65288', '65288', 'ta'])
+})
+
+test('what is typed while the connection breaks comes later, in the same order', async () => {
+  const { screen, open, copy } = await start()
+  const { say, heard } = open()
+  say('ready')
+  await screen.take()
+  screen.type('mirra')
+  heard()
+  say('loading')
+  screen.type('mir')
+  screen.type('mira')
+  expect(screen.press('Tab')).toBe(true)
+  copy('geheim')
+  await screen.paste()
+  screen.type('mira!')
+  expect(heard()).toEqual(['true'])
+  say('ready')
+  expect(heard()).toEqual(['true', '65288', '65288', 'a', '65289', 'geheim', '!'])
 })
 
 test('what was typed before is never typed again', async () => {
@@ -143,8 +173,22 @@ test('a request that is answered elsewhere gives the browser back', async () => 
   expect(taking.release).toHaveBeenCalledOnce()
 })
 
+test('a bot hears once that the user is done, also when its answer was lost', async () => {
+  const { account, countOf } = startAccount()
+  const handoff = { id: 'h', data: { status: 'pending' } } as ChatMessage
+  const onAnswer = vi.fn(async () => {})
+  const conversation = { handoffs: [handoff], onAnswer, onFinish: () => {} }
+  const finish = createBrowserStep('otto', account.api, () => conversation)
+  onAnswer.mockRejectedValueOnce(new Error('Lost'))
+  await expect(finish()).rejects.toThrow('Lost')
+  conversation.handoffs = [{ ...handoff, data: { status: 'done' } }]
+  await finish()
+  expect(onAnswer).toHaveBeenCalledOnce()
+  expect(countOf('POST /bots/otto/browser-done')).toBe(0)
+})
+
 test('long texts aren’t pasted, and the user can always leave', async () => {
-  const { screen, session, taking, open, copy } = await start()
+  const { screen, session, taking, settle, open, copy } = await start()
   const { say, heard } = open()
   say('ready')
   await screen.take()
@@ -159,5 +203,8 @@ test('long texts aren’t pasted, and the user can always leave', async () => {
   taking.release.mockRejectedValue(new Error('Out of order'))
   expect(await screen.leave()).toBe(false)
   expect(session.store.getState()).toMatchObject({ error: 'Out of order', isControlling: false })
+  // A notice covers the page, so it goes by itself.
+  await settle(8_000)
+  expect(session.store.getState().error).toBe('')
   expect(await screen.leave()).toBe(true)
 })

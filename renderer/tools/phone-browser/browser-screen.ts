@@ -3,13 +3,9 @@ import type { ChatMessage } from '#common/records/chat-message.ts'
 import { isPending } from '#renderer/tools/browser/desktop-browser-session.ts'
 import type { BrowserSession } from './browser-session.ts'
 import { createReconnectSchedule } from './reconnect-schedule.ts'
-import { textEdit } from './text-edit.ts'
+import { createRemoteKeyboard, type KeyboardCommand } from './remote-keyboard.ts'
 
-type BrowserCommand =
-  | { type: 'interactive'; value: boolean }
-  | { type: 'text'; text: string }
-  | { type: 'key'; key: number }
-  | { type: 'paste'; text: string }
+type BrowserCommand = KeyboardCommand | { type: 'interactive'; value: boolean }
 
 type BrowserViewerMessage = {
   browserViewer: true
@@ -17,19 +13,19 @@ type BrowserViewerMessage = {
   message?: string
 }
 
-type ScreenState = {
+export type BrowserScreenState = {
   /** The document on screen shows the browser and takes commands. */
   isReady: boolean
   viewError: string
   hasPasted: boolean
-  /** The user wants to leave and is told why control could not be given back; the next press leaves. */
-  isLeaving: boolean
+  /** The user wants to leave, but control has to be given back first, or could not be. */
+  leaving: '' | 'waiting' | 'failed'
 }
 
-const backspace = 65288
-const tab = 65289
 const longestPaste = 100_000
 const pastedTime = 1_800
+/** A notice covers part of the page. */
+const noticeTime = 8_000
 
 const isViewerMessage = (data: unknown): data is BrowserViewerMessage =>
   typeof data === 'object' && data !== null && 'browserViewer' in data && data.browserViewer === true
@@ -39,11 +35,11 @@ export function createBrowserScreen(
   session: BrowserSession,
   readClipboard = () => navigator.clipboard.readText(),
 ) {
-  const store = createStore<ScreenState>(() => ({
+  const store = createStore<BrowserScreenState>(() => ({
     isReady: false,
     viewError: '',
     hasPasted: false,
-    isLeaving: false,
+    leaving: '',
   }))
   const { getState: get, setState: set } = store
   let frame: Window | null = null
@@ -51,25 +47,18 @@ export function createBrowserScreen(
   /** The request for help that waits for an answer. */
   let handoff: ChatMessage | undefined
   let pastedTimer: ReturnType<typeof setTimeout> | undefined
-
-  /** What the phone's text field holds. It is never emptied, so that the keyboard's own corrections work. */
-  let typed = ''
-  /** What it held when typing began to wait; only what comes after it is still to be sent. */
-  let sent = ''
+  let noticeTimer: ReturnType<typeof setTimeout> | undefined
 
   const send = (command: BrowserCommand) => frame?.postMessage({ browserCommand: command }, '*')
   const hasControl = () => {
     const { isControlling, hasFinished } = session.store.getState()
     return isControlling && !hasFinished
   }
-  const isOpen = () => hasControl() && get().isReady
-  const forgetTyping = () => {
-    sent = typed
-  }
+  const keyboard = createRemoteKeyboard(() => hasControl() && get().isReady, send)
 
   const schedule = createReconnectSchedule(async () => {
     set({ isReady: false, viewError: '' })
-    forgetTyping()
+    keyboard.forget()
     await session.release().catch(() => {})
     await session.connect()
   })
@@ -77,10 +66,7 @@ export function createBrowserScreen(
   /** The document learns what it may do whenever that or the document itself has changed. */
   function tellViewer() {
     send({ type: 'interactive', value: hasControl() })
-    if (!isOpen()) return
-    const { text } = textEdit(sent, typed)
-    if (text) send({ type: 'text', text })
-    forgetTyping()
+    keyboard.flush()
   }
 
   function followConnection() {
@@ -91,9 +77,7 @@ export function createBrowserScreen(
   }
 
   function setReady(isReady: boolean, viewError = '') {
-    const wasOpen = isOpen()
     set({ isReady, viewError })
-    if (wasOpen && !isReady) forgetTyping()
     tellViewer()
   }
 
@@ -118,30 +102,14 @@ export function createBrowserScreen(
     }
   }
 
-  /** The text field has changed, by the keyboard or by one of its corrections. */
-  function type(text: string) {
-    const { backspaces, text: added } = textEdit(typed, text)
-    typed = text
-    if (!isOpen()) return
-    for (let count = 0; count < backspaces; count += 1) send({ type: 'key', key: backspace })
-    if (added) send({ type: 'text', text: added })
-    forgetTyping()
-  }
-
-  /** For keys that change nothing in the field. Says whether the remote browser gets the key. */
-  function press(key: string) {
-    if (!hasControl()) return false
-    if (key === 'Tab') send({ type: 'key', key: tab })
-    else if (key === 'Backspace' && !typed) send({ type: 'key', key: backspace })
-    else return false
-    return true
-  }
+  /** For keys that change nothing in the text field. Says whether the remote browser gets the key. */
+  const press = (key: string) => hasControl() && keyboard.press(key)
 
   async function paste() {
     try {
       const text = await readClipboard()
       if (text.length > longestPaste) session.fail(new Error('Copy a smaller amount of text to paste.'))
-      else if (text && hasControl()) send({ type: 'paste', text })
+      else if (text && hasControl()) keyboard.paste(text)
     } catch {
       session.fail(
         new Error('Could not read your clipboard. Allow clipboard access, or use Paste on your keyboard.'),
@@ -152,7 +120,8 @@ export function createBrowserScreen(
   async function take() {
     const hasTaken = await session.take()
     // It was meant for a browser that nobody controls.
-    if (!hasTaken) forgetTyping()
+    if (!hasTaken) keyboard.forget()
+    else set({ leaving: '' })
     return hasTaken
   }
 
@@ -163,13 +132,14 @@ export function createBrowserScreen(
 
   /** Says whether the screen may close. Control that can't be given back now is owed; a second press won't wait. */
   async function leave() {
-    if (get().isLeaving) return true
-    set({ isLeaving: true })
+    if (get().leaving) return true
+    set({ leaving: 'waiting' })
     try {
       await giveBack()
       return true
     } catch (error) {
       session.fail(error)
+      set({ leaving: 'failed' })
       return false
     }
   }
@@ -178,6 +148,12 @@ export function createBrowserScreen(
     isVisible = next
     if (!next) giveBack().catch(session.fail)
     followConnection()
+  }
+
+  function followNotice(error: string) {
+    clearTimeout(noticeTimer)
+    // While there is nothing to cover, it stays until the next connection.
+    if (error) noticeTimer = setTimeout(() => get().isReady && session.forgive(), noticeTime)
   }
 
   /** Takes over the bot's requests for help, answered ones too, whenever any changes. */
@@ -197,7 +173,8 @@ export function createBrowserScreen(
           frame = null
           set({ isReady: false, viewError: '' })
         }
-        if (before.isControlling && !now.isControlling) forgetTyping()
+        if (now.error !== before.error) followNotice(now.error)
+        if (before.isControlling && !now.isControlling) keyboard.forget()
         if (now.isControlling !== before.isControlling || now.hasFinished !== before.hasFinished) tellViewer()
         followConnection()
       }),
@@ -208,6 +185,7 @@ export function createBrowserScreen(
       for (const stop of stops) stop()
       schedule.end()
       clearTimeout(pastedTimer)
+      clearTimeout(noticeTimer)
     }
   }
 
@@ -215,16 +193,19 @@ export function createBrowserScreen(
     store,
     mount,
     receive,
-    type,
+    type: keyboard.type,
     press,
     paste,
     take,
     finish,
     leave,
     setVisible,
+    connectSoon: schedule.beginAnew,
     setHandoffs,
     setFrame: (window: Window | null) => {
       frame = window
     },
   }
 }
+
+export type BrowserScreen = ReturnType<typeof createBrowserScreen>

@@ -25,7 +25,7 @@ export type BrowserSessionState = {
 type Options = {
   bot: string
   api: Api
-  control: Pick<BrowserControl, 'take' | 'release'>
+  control: Pick<BrowserControl, 'store' | 'isTaken' | 'take' | 'release'>
   /** Tells the bot that the user is done. */
   onFinish: () => Promise<unknown>
 }
@@ -144,14 +144,19 @@ export function createBrowserSession({ bot, api, control, onFinish }: Options) {
 
   function mount() {
     isMounted = true
+    // Whatever else on this page gives it back.
+    const stopFollowing = control.store.subscribe(() => {
+      if (!control.isTaken(bot)) set({ isControlling: false })
+    })
     void connect()
     return () => {
       isMounted = false
+      stopFollowing()
       release().catch(() => {})
     }
   }
 
-  return { store, mount, connect, take, done, release, fail }
+  return { store, mount, connect, take, done, release, fail, forgive: () => set({ error: '' }) }
 }
 
 export type BrowserSession = ReturnType<typeof createBrowserSession>

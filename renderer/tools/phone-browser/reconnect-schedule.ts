@@ -50,6 +50,11 @@ export function createReconnectSchedule(reconnect: () => Promise<unknown>) {
       isSilent = false
       plan()
     },
+    /** The phone is back in a network: what failed before tells nothing any more. */
+    beginAnew() {
+      attempt = 0
+      plan()
+    },
     end() {
       connection = { ...connection, isActive: false }
       clearTimeout(timer)
