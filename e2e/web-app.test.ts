@@ -49,6 +49,11 @@ test.each([
   if (isPhone) await choose(page, 'Back')
   for (const step of leave) await choose(page, step)
   await choose(page, 'Sign out', isPhone ? 'button' : 'menuitem')
+  if (isPhone) {
+    await page.getByRole('alertdialog', { name: 'Sign out?' }).waitFor()
+    await page.keyboard.press('Tab')
+    await page.keyboard.press('Enter')
+  }
   // A notice of the answer may still be fading out.
   await expect.poll(() => page.getByText('Luna').count()).toBe(0)
   await signIn(page, service, 'jonas@example.com')
