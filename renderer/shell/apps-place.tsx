@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { app, useApp } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
@@ -12,6 +13,8 @@ export function AppsPlace({ onClose }: { onClose: () => void }) {
   const returned = useApp(({ returnedConnector }) => returnedConnector)
   const isFromSettings = useApp(({ appsFromSettings }) => appsFromSettings)
   const { fail, set } = app()
+  // It leads there once; the next time, the catalogue opens.
+  useEffect(() => () => set({ returnedConnector: null }), [set])
   // The settings slide back in over the same sheet.
   const backToSettings = () => set({ modal: 'settings', settingsTab: 'general', appsFromSettings: false })
   return (

@@ -79,7 +79,8 @@ export function PluginDetails(props: PluginDetailsProps) {
 
   const isBusy = connecting || Boolean(removingAccount)
   const isLoading = mobile && (accountsLoading || state.settingsLoading || state.toolsLoading)
-  const canAdd = !hasAccount && !plugin.is_no_auth
+  const hasAccountsToCome = accountsLoading && plugin.is_connected
+  const canAdd = !hasAccount && !hasAccountsToCome && !plugin.is_no_auth
   const { skills = [], name } = plugin
   const description = plugin.description || plugin.meta?.description
   const add = (className: string) => (
@@ -136,6 +137,7 @@ export function PluginDetails(props: PluginDetailsProps) {
                 <ConnectorCredit onError={onError} />
               </section>
             )}
+            {hasAccountsToCome && <div className="accounts-to-come" />}
             {hasAccount && <AppAccounts plugin={plugin} page={page} />}
             {state.isRemoved && (
               <StatusLine
