@@ -1,13 +1,10 @@
 import type { ServiceContext } from './context.ts'
 import type { Account } from './world.ts'
 
-/** How long it takes until everything of a deleted account is gone. */
-const deletionTime = 20_000
-
 export const isBeingDeleted = (account: Account) => account.documents.has('/account/deletion')
 
 /** Pauses the account at once and removes it a while later. Then its address may sign up again. */
-export function deleteAccount({ world, closing }: ServiceContext, account: Account) {
+export function deleteAccount({ world, closing, deletionSeconds = 20 }: ServiceContext, account: Account) {
   if (isBeingDeleted(account)) return
   const { id } = account.user
   account.documents.set('/account/deletion', { pending: true })
@@ -15,6 +12,6 @@ export function deleteAccount({ world, closing }: ServiceContext, account: Accou
   const timer = setTimeout(() => {
     world.announce(id, { type: 'account', operation: 'DELETE', entity: id })
     world.accounts.delete(id)
-  }, deletionTime)
+  }, deletionSeconds * 1000)
   closing.addEventListener('abort', () => clearTimeout(timer))
 }

@@ -28,6 +28,8 @@ export type ServiceContext = {
   authorizations: Map<string, Authorization>
   /** How many apps the catalogue has; missing for the few that are worth exploring. */
   appCount?: number
+  /** How long a deleted account stays paused before all of it is gone: 20 unless given. */
+  deletionSeconds?: number
   /** Shows a line to whoever runs the service. */
   print: (line: string) => void
   /** How long bots take over their steps: 1 (the default) as people see them, 0 none at all. */

@@ -38,6 +38,8 @@ export type ServiceOptions = {
   appCount?: number
   /** How long an access token lasts. Clients renew it shortly before, so a small number makes them do so often. */
   accessTokenSeconds?: number
+  /** How long a deleted account stays paused before all of it is gone. */
+  deletionSeconds?: number
 }
 
 export type RecordedRequest = {

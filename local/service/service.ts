@@ -31,6 +31,7 @@ export async function startLocalService({
   holdBots,
   appCount,
   accessTokenSeconds,
+  deletionSeconds,
   print = console.log,
 }: ServiceOptions & { print?: (line: string) => void } = {}) {
   const closing = new AbortController()
@@ -73,6 +74,7 @@ export async function startLocalService({
   const emailCodes = createEmailCodes({ now, print })
   const traffic = createTraffic({ now, closing: closing.signal })
   const context: ServiceContext = {
+    deletionSeconds,
     world,
     now,
     addresses,
