@@ -27,6 +27,8 @@ export type RecordingStateSnapshot = {
   phase: RecordingPhase
   /** The pending recording whose upload runs again. */
   retryingId: string | null
+  /** Recordings on their way to the service. */
+  sending: string[]
   notesGenerating: boolean
   /** The meeting seems to have ended. */
   endPrompt: boolean

@@ -74,7 +74,7 @@ export function serveRecording(
   })
   messages.answer('recording-remove', async (id) => {
     requireSession()
-    requirePending(id)
+    if (parts.isInstalling()) throw new Error(t('Pending recording unavailable.'))
     await controller.remove(id, (token) => removeRemote(id, token))
     return recordingSnapshot(parts)
   })

@@ -180,6 +180,31 @@ test('a recording that is thrown away while it is being stopped is never sent', 
   expect(upload).not.toHaveBeenCalled()
 })
 
+test('a recording that is thrown away while it is being sent is gone, and nothing is said of it', async () => {
+  const { controller, engine, kept, upload, saved, forget, stopAndSend } = await pretendRecording()
+  const removeRemote = vi.fn()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted'))
+  await controller.start('Failed')
+  await stopAndSend()
+  const [{ id: failed } = { id: '' }] = controller.pending
+  const retrying = hold(engine, 'upload')
+  const retried = controller.retry(failed)
+  const uploading = hold(engine, 'upload')
+  await controller.start('Next')
+  const next = controller.active?.id ?? ''
+  await expect(controller.remove(next, removeRemote)).rejects.toThrow('Pending recording unavailable.')
+  await controller.stop()
+  expect(controller.sending).toEqual([next, failed])
+  const removals = [controller.remove(failed, removeRemote), controller.remove(next, removeRemote)]
+  retrying.resolve()
+  uploading.resolve()
+  await Promise.all([retried, ...removals])
+  await expect.poll(kept).toEqual([])
+  expect(forget.mock.calls.map(([id]) => id).toSorted()).toEqual([failed, next].toSorted())
+  expect([upload.mock.calls.length, saved.mock.calls, removeRemote.mock.calls]).toEqual([1, [], []])
+  expect(controller).toMatchObject({ error: '', pending: [], phase: 'idle' })
+})
+
 test('after four hours a recording is stopped and kept, and five minutes before there is a warning', async () => {
   const { controller, clock, onLimit, upload } = await pretendRecording()
   await controller.start()
@@ -232,7 +257,6 @@ test('a pending recording is sent again by hand, and beside the next one', async
   expect(controller.pending).toMatchObject([{ id, error: 'Still out' }])
   const retried = controller.retry(id)
   expect(controller.retryingId).toBe(id)
-  await expect(controller.remove(id, async () => 'removed')).rejects.toThrow('Pending recording unavailable.')
   await retried
   expect(controller).toMatchObject({ phase: 'recording', pending: [], retryingId: null })
 })

@@ -55,9 +55,9 @@ export class RecordingController {
   #failure = { id: '', error: '' }
   readonly #options: ControllerOptions
   #capture: Exclude<RecordingPhase, 'uploading'> = 'idle'
-  /** Stopped recordings on their way to the service. */
-  readonly #outgoing = new Set<string>()
-  /** Recordings that their user threw away while they were being stopped. */
+  /** Stopped recordings on their way to the service. Each settles when it has arrived, or has failed to. */
+  readonly #outgoing = new Map<string, Promise<void>>()
+  /** Recordings that their user threw away while they were being stopped or sent. */
   readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
   /** Recordings that a new session has made try again by itself, once each. */
@@ -80,9 +80,8 @@ export class RecordingController {
   }
 
   /** What is on its way to the service. */
-  get uploadingId() {
-    const [id] = this.#outgoing
-    return id ?? this.retryingId
+  get sending() {
+    return [...this.#outgoing.keys(), ...(this.retryingId === null ? [] : [this.retryingId])]
   }
 
   /** Nothing is captured, so the next recording can begin. */
@@ -189,11 +188,11 @@ export class RecordingController {
   }
 
   #send(recording: ActiveRecording) {
-    // From here on it can't be removed.
-    this.#outgoing.add(recording.id)
+    const sent = this.#upload(recording, this.#lastUpload)
+    this.#lastUpload = sent
+    this.#outgoing.set(recording.id, sent)
     this.#capture = 'idle'
     this.#options.changed()
-    this.#lastUpload = this.#upload(recording, this.#lastUpload)
   }
 
   /** Resolves once every recording that was being sent has arrived, or has failed to. */
@@ -208,11 +207,13 @@ export class RecordingController {
       const { session } = this
       if (session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
       await engine.upload({ id, title, token: session.token, retry: false })
-      if (this.session?.owner === owner) saved(id)
+      if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
     } catch (error) {
-      // What is being captured meanwhile has nothing to do with it.
-      if (this.#capture === 'idle') this.#tell(error, { id, owner })
-      await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
+      if (!this.#discarded.has(id)) {
+        // What is being captured meanwhile has nothing to do with it.
+        if (this.#capture === 'idle') this.#tell(error, { id, owner })
+        await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
+      }
     }
     this.#outgoing.delete(id)
     await this.refresh().catch(() => {})
@@ -248,8 +249,9 @@ export class RecordingController {
       await before
       await engine.upload({ id, title, token, retry: true })
       this.#forgetFailure(id)
-      if (this.session?.owner === owner) saved(id)
+      if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
     } catch (error) {
+      if (this.#discarded.has(id)) return
       await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
       throw error
     } finally {
@@ -259,19 +261,30 @@ export class RecordingController {
     }
   }
 
-  /** Deletes a pending recording, on the service first. One that turns out to be complete there stays. */
+  /**
+   * Deletes a pending recording, on the service first. One that turns out to be complete there stays. What is being
+   * sent is thrown away at once, and deleted on the service as soon as that can be reached.
+   */
   async remove(id: string, removeRemote: (token: string) => Promise<RemoteRemoval>) {
     const { engine } = this.#options
     const { session } = this
-    const isPending = this.pending.some((pending) => pending.id === id)
-    const isBusy =
-      this.active?.id === id || this.#outgoing.has(id) || this.retryingId === id || this.#removals.has(id)
-    if (!session || !isPending || isBusy) throw new Error(t('Pending recording unavailable.'))
+    const sent = this.#outgoing.get(id) ?? (this.retryingId === id ? this.#retry : undefined)
+    const isHere = sent || this.pending.some((pending) => pending.id === id)
+    if (!session || !isHere || this.active?.id === id || this.#removals.has(id))
+      throw new Error(t('Pending recording unavailable.'))
     this.#removals.add(id)
     try {
-      const removal = await removeRemote(session.token)
-      if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
-      await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
+      if (sent) {
+        this.#discarded.add(id)
+        await engine.discard(id)
+        // The service must see the deletion last.
+        await sent.catch(() => {})
+        await engine.cancel(id)
+      } else {
+        const removal = await removeRemote(session.token)
+        if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
+        await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
+      }
       this.#forgetFailure(id)
       await this.refresh()
     } finally {

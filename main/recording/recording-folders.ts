@@ -94,6 +94,15 @@ export function createRecordingFolders({
   const readManifest = async (id: string) =>
     (await readJson(join(directory(id), 'manifest.json'))) as RecordingManifest
 
+  /** Rejects unless the recording may be sent. */
+  async function requireWanted(id: string) {
+    const folder = directory(id)
+    if (await exists(join(folder, 'countdown.json'))) throw new Error('Countdown recording is not confirmed')
+    // Thrown away since it was listed.
+    if ((await exists(join(folder, 'canceled.json'))) || !(await exists(folder)))
+      throw new Error(t('Pending recording unavailable.'))
+  }
+
   const uploaded = (id: string) =>
     createStateFile(join(directory(id), 'uploaded.json')).write({
       id,
@@ -144,13 +153,10 @@ export function createRecordingFolders({
     captureEnded() {
       captureId = undefined
     },
+    requireWanted,
     async upload(recording: RecordingUpload) {
       const folder = directory(recording.id)
-      if (await exists(join(folder, 'countdown.json')))
-        throw new Error('Countdown recording is not confirmed')
-      // Thrown away since it was listed: nothing of it may be sent any more.
-      if ((await exists(join(folder, 'canceled.json'))) || !(await exists(folder)))
-        throw new Error(t('Pending recording unavailable.'))
+      await requireWanted(recording.id)
       if (await exists(join(folder, 'uploaded.json'))) return
       await sync(folder, recording)
       if (!(await exists(join(folder, 'canceled.json')))) await uploaded(recording.id)

@@ -40,7 +40,11 @@ async function recordAtRandom(seed: number) {
     }
     Object.assign(engine, { [step]: falter })
   }
-  const { cancel } = engine
+  const { cancel, discard } = engine
+  engine.discard = async (id) => {
+    await discard(id)
+    discarded.add(id)
+  }
   engine.cancel = (id) => {
     discarded.add(id)
     return cancel(id)
@@ -62,6 +66,7 @@ async function recordAtRandom(seed: number) {
     'engine fails': () => controller.interrupted(new Error('The helper is gone')),
     retry: () => controller.retry(oldest()),
     remove: () => controller.remove(oldest(), async () => 'removed'),
+    'remove what is being sent': () => controller.remove(controller.sending[0] ?? '', async () => 'removed'),
   }
   const running: Promise<unknown>[] = []
   for (let act = 0; act < 40; act += 1) {

@@ -18,6 +18,7 @@ export function recordingSnapshot({
     permissionRequired: state.capturePermissionRequired,
     phase: controller.phase,
     retryingId: controller.retryingId,
+    sending: controller.sending,
     notesGenerating: state.notesSignpost !== null,
     endPrompt: state.endPrompt !== null,
     endPromptId: state.endPrompt?.id ?? null,

@@ -159,12 +159,12 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     app,
     controller,
     tell() {
-      const { session, active, uploadingId } = controller
+      const { session, active, sending } = controller
       const notice = {
         title: t('Saving recording…'),
         body: t('Tandelo closes once your recording is saved.'),
       }
-      const id = active?.id ?? uploadingId ?? ''
+      const id = active?.id ?? sending[0] ?? ''
       if (!showAppNotice(program, { ...notice, owner: session?.owner ?? '', id }))
         notices.show(notice, { choose: mainWindow.show })
     },

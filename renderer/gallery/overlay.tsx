@@ -11,6 +11,7 @@ const recording: OverlayState = {
   permissionRequired: false,
   phase: 'recording',
   retryingId: null,
+  sending: [],
   notesGenerating: false,
   endPrompt: false,
   endPromptId: null,

@@ -6,8 +6,8 @@ import { detectedWindow, windowPlatform } from '../detection/meeting-windows.ts'
 import type { CreateLiveMeeting, SoundSources } from '../live-meeting.ts'
 import type { MeetingWindow } from '../meeting-detection.ts'
 import type { CaptureHelper } from './capture-helper.ts'
+import { CommonCapture } from './common-capture.ts'
 import { type CaptureSource, type HelperLine, HelperSession } from './helper-session.ts'
-import { RecordedMeetings } from './recorded-meetings.ts'
 
 const startTime = 40_000
 const stopTime = 25_000
@@ -29,14 +29,8 @@ export const createMeetingCapture =
   (surroundings) =>
     new MeetingCapture(surroundings, tools)
 
-class MeetingCapture implements RecordingEngine {
-  microphoneName = 'System default microphone'
-  microphoneEnabled = true
-  systemEnabled = true
-
-  readonly #surroundings: EngineSurroundings
+class MeetingCapture extends CommonCapture implements RecordingEngine {
   readonly #tools: CaptureTools
-  readonly #meetings: RecordedMeetings
   /** What is filmed. It outlives the recording, and is forgotten where a new call begins. */
   #source: CaptureSource | MeetingWindow | undefined
   /** Counts the choices, to tell whether the user made one. */
@@ -47,14 +41,10 @@ class MeetingCapture implements RecordingEngine {
   #isStopping = false
 
   constructor(surroundings: EngineSurroundings, tools: CaptureTools) {
-    this.#surroundings = surroundings
+    super(surroundings, tools.createLiveMeeting)
     this.#tools = tools
-    this.#meetings = new RecordedMeetings(surroundings, tools.createLiveMeeting)
   }
 
-  get liveMeeting() {
-    return this.#meetings.live
-  }
   get videoEnabled() {
     return this.#source !== undefined
   }
@@ -71,19 +61,9 @@ class MeetingCapture implements RecordingEngine {
     return this.sourceKind === 'window' ? this.#source?.sourceIcon : undefined
   }
 
-  forgetLiveMeetings = () => this.#meetings.forget()
-  confirmCountdown = (id: string) => this.#meetings.confirm(id)
-  discard = (id: string) => this.#surroundings.folders.discard(id)
-  cancel = (id: string, isForgotten?: boolean) => this.#meetings.cancel(id, isForgotten)
-  uploaded = (id: string) => this.#surroundings.folders.uploaded(id)
-  failed = (id: string, message: string, authRequired?: boolean) =>
-    this.#surroundings.folders.failed(id, message, authRequired)
-  pending = (owner: string) => this.#surroundings.folders.pending(owner)
-  upload = (recording: Parameters<RecordingEngine['upload']>[0]) => this.#meetings.upload(recording)
-
   async start(recording: NewRecording) {
     if (this.#recorder) throw new Error(t('A meeting is already recording'))
-    const directory = await this.#meetings.begin(recording, async () => {
+    const directory = await this.begin(recording, async () => {
       const look = await this.#tools.lookForCalls().catch(() => undefined)
       this.microphoneName = this.#tools.microphone().name || look?.microphoneName || this.microphoneName
       return this.videoPlatform ?? look?.platform
@@ -91,7 +71,7 @@ class MeetingCapture implements RecordingEngine {
     try {
       await this.#record(directory)
     } catch (error) {
-      this.#meetings.breakOff()
+      this.breakOff()
       throw error
     }
   }
@@ -157,8 +137,8 @@ class MeetingCapture implements RecordingEngine {
           : new Error(tooEarly),
       )
       if (!isReady || this.#isStopping) return
-      this.#meetings.breakOff()
-      this.#surroundings.onUnexpectedStop(
+      this.breakOff()
+      this.surroundings.onUnexpectedStop(
         new Error(t('Recording stopped unexpectedly; local files retained.')),
       )
     })
@@ -170,9 +150,9 @@ class MeetingCapture implements RecordingEngine {
   }
 
   #takeLine(line: HelperLine, filmed: CaptureSource | MeetingWindow | undefined) {
-    const { onAudioLevel, onCaptureStatus, onVideoStopped } = this.#surroundings
+    const { onAudioLevel, onCaptureStatus, onVideoStopped } = this.surroundings
     if (typeof line.pcm === 'string' && line.pcm.length <= longestSound)
-      this.#meetings.hear(Buffer.from(line.pcm, 'base64'), soundSources(line))
+      this.hear(Buffer.from(line.pcm, 'base64'), soundSources(line))
     if (line.source) this.#choose(line.source)
     if (Number.isFinite(line.audioLevel)) onAudioLevel(Math.min(1, Math.max(0, line.audioLevel ?? 0)))
     if (line.captureStatus) onCaptureStatus(line.captureStatus)
@@ -189,16 +169,16 @@ class MeetingCapture implements RecordingEngine {
   /** Resolves once the helper has finished its files. */
   async stop() {
     const recorder = this.#recorder
-    if (!recorder) return this.#meetings.breakOff()
+    if (!recorder) return this.breakOff()
     this.#isStopping = true
     recorder.stop()
     const late = Promise.withResolvers<'late'>()
     const endWait = this.#tools.clock.after(stopTime, () => late.resolve('late'))
     const result = await Promise.race([recorder.ended, late.promise])
     endWait()
-    if (result === 0) return this.#meetings.finish()
+    if (result === 0) return this.finish()
     recorder.kill()
-    this.#meetings.breakOff()
+    this.breakOff()
     throw new Error(
       result === 'late' ? t('Recording did not stop cleanly') : t('Recording failed; local audio retained'),
     )
@@ -206,12 +186,12 @@ class MeetingCapture implements RecordingEngine {
 
   async pause() {
     await this.#command('pause')
-    this.#meetings.live?.setPaused(true)
+    this.liveMeeting?.setPaused(true)
   }
 
   async resume() {
     await this.#command('resume')
-    this.#meetings.live?.setPaused(false)
+    this.liveMeeting?.setPaused(false)
   }
 
   #command(...command: Parameters<HelperSession['command']>) {
@@ -222,7 +202,7 @@ class MeetingCapture implements RecordingEngine {
   #choose(source: CaptureSource | MeetingWindow) {
     this.#source = source
     this.#choices += 1
-    this.#surroundings.onVideoStopped()
+    this.surroundings.onVideoStopped()
   }
 
   async chooseWindow() {

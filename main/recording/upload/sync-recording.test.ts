@@ -3,6 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { mediaOf } from '#local/service/recording-media.ts'
 import { startLocalService } from '#local/service/service.ts'
 import { createSyncRecording } from './sync-recording.ts'
 
@@ -68,6 +69,17 @@ test('an upload goes on where it was broken off, whichever answer was lost', asy
   expect(sent()).toBe(4)
 })
 
+test('what the service has lost is sent anew, although it was noted as arrived', async () => {
+  const { service, upload, arrived, sent } = await startUpload()
+  service.next('POST /recordings/:id/finalize', { status: 503, body: {} })
+  await expect(upload()).rejects.toThrow()
+  for (const recordings of service.world.accounts.values()) mediaOf(recordings).clear()
+  await expect(upload()).rejects.toThrow('Parts of this recording are missing.')
+  await upload()
+  expect(await arrived()).toMatchObject({ isWhole: true })
+  expect(sent()).toBe(6)
+})
+
 test('nothing more is sent of a recording that its user throws away', async () => {
   const { directory, upload, prepare, sent } = await startUpload()
   prepare.mockImplementation(() => writeFile(join(directory, 'canceled.json'), '{}'))
@@ -89,6 +101,7 @@ test.each([
     { status: 500, body: {} },
     'Recording upload failed. Local files retained.',
   ],
+  ['an empty answer', 'POST /recordings', { body: {} }, interrupted],
   ['a web page', 'POST /recordings', { body: '<html>' }, interrupted],
   [
     'a refused part',

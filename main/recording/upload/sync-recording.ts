@@ -64,7 +64,10 @@ export function createSyncRecording({
       if (answer.status === 401) throw new RecordingAuthError(t('Sign in to continue'))
       // What isn't JSON doesn't come from the service.
       const content = await answer.json().catch(interrupted)
-      if (!answer.ok) throw new Error(content?.detail || t('Recording upload failed. Local files retained.'))
+      if (!answer.ok) {
+        const reason = content?.detail || t('Recording upload failed. Local files retained.')
+        throw new Error(reason, { cause: answer.status })
+      }
       return content ?? {}
     }
 
@@ -99,7 +102,11 @@ export function createSyncRecording({
           await progress.write(arrived)
         }
       }
-      await ask(`/recordings/${id}/finalize`)
+      await ask(`/recordings/${id}/finalize`).catch(async (error) => {
+        // The service lacks what it seemed to have: the next attempt sends everything.
+        if (error.cause >= 400 && error.cause < 500) await progress.write({})
+        throw error
+      })
     }
 
     const { status, error } = await ask('/recordings', 'POST', {
@@ -111,6 +118,8 @@ export function createSyncRecording({
       ...(manifest.meetingPlatform && { meeting_platform: manifest.meetingPlatform }),
       started_at: manifest.startedAt,
     })
+    // An answer that doesn't say so is no proof that the service has it.
+    if (typeof status !== 'string') interrupted('No status')
     if (status === 'uploading') await upload()
     else if (refused.has(String(status)))
       throw new Error(error ? String(error) : t('Recording needs attention. Local files retained.'))

@@ -25,6 +25,14 @@ export function createMeetingRemoval({ account, desktop, get, set }: App) {
     }
   }
 
+  /** What this computer still holds of a meeting would bring it back with the next upload. */
+  async function isOnThisComputer({ id, local }: Meeting) {
+    const computer = local ? undefined : await desktop?.recordingState?.().catch(() => undefined)
+    if (!computer) return local === true
+    const { live, sending, pending } = computer
+    return live?.id === id || sending.includes(id) || pending.some((recording) => recording.id === id)
+  }
+
   /** `settled` resolves once what was typed in the meeting has been saved. */
   return async function removeMeeting(meeting: Meeting, settled: (id: string) => Promise<void>) {
     const { id } = meeting
@@ -39,9 +47,11 @@ export function createMeetingRemoval({ account, desktop, get, set }: App) {
       // The editors have gone with the meeting, and have handed over what they still held.
       await Promise.resolve()
       await settled(id)
+      if (await isOnThisComputer(meeting)) {
+        if (!desktop?.removeRecording) throw new Error(t('Restart the app to remove this local recording.'))
+        await desktop.removeRecording(id)
+      }
       if (!meeting.local) await removeAtService(id)
-      else if (desktop?.removeRecording) await desktop.removeRecording(id)
-      else throw new Error(t('Restart the app to remove this local recording.'))
       for (const removal of removals) removal.commit()
     } catch (error) {
       for (const restore of removals) restore()

@@ -5,12 +5,18 @@ import type { CaptureEvents, RecorderFile, RecordingTiming } from '#bridge/contr
 import type { Clock } from '../../../clock.ts'
 import type { Electron } from '../../../program.ts'
 import { t } from '../../../texts.ts'
-import type { CreateEngine, EngineSurroundings, NewRecording, RecordingEngine } from '../../capture-engine.ts'
+import type {
+  CreateEngine,
+  EngineSurroundings,
+  NewRecording,
+  RecordingEngine,
+  RecordingUpload,
+} from '../../capture-engine.ts'
 import type { LookForCalls } from '../../detection/look-for-calls.ts'
 import { windowPlatform } from '../../detection/meeting-windows.ts'
 import type { CreateLiveMeeting } from '../../live-meeting.ts'
 import type { MeetingWindow } from '../../meeting-detection.ts'
-import { RecordedMeetings } from '../recorded-meetings.ts'
+import { CommonCapture } from '../common-capture.ts'
 import { convertTracks } from './convert-tracks.ts'
 import { createRecorderFiles, type RecorderFiles } from './recorder-files.ts'
 import { listSources, openRecorderPage, type RecorderPage } from './recorder-page.ts'
@@ -51,27 +57,17 @@ export const createWindowsMeetingCapture =
   (surroundings) =>
     new WindowsMeetingCapture(surroundings, tools)
 
-class WindowsMeetingCapture implements RecordingEngine {
-  microphoneName = 'System default microphone'
-  microphoneEnabled = true
-  systemEnabled = true
-
-  readonly #surroundings: EngineSurroundings
+class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   readonly #tools: WindowsCaptureTools
-  readonly #meetings: RecordedMeetings
   #source: Source | undefined
   #running: Running | undefined
   #isStopping = false
 
   constructor(surroundings: EngineSurroundings, tools: WindowsCaptureTools) {
-    this.#surroundings = surroundings
+    super(surroundings, tools.createLiveMeeting)
     this.#tools = tools
-    this.#meetings = new RecordedMeetings(surroundings, tools.createLiveMeeting)
   }
 
-  get liveMeeting() {
-    return this.#meetings.live
-  }
   get videoEnabled() {
     return this.#source !== undefined
   }
@@ -85,23 +81,14 @@ class WindowsMeetingCapture implements RecordingEngine {
     return this.#source?.name
   }
 
-  forgetLiveMeetings = () => this.#meetings.forget()
-  confirmCountdown = (id: string) => this.#meetings.confirm(id)
-  discard = (id: string) => this.#surroundings.folders.discard(id)
-  cancel = (id: string, isForgotten?: boolean) => this.#meetings.cancel(id, isForgotten)
-  uploaded = (id: string) => this.#surroundings.folders.uploaded(id)
-  failed = (id: string, message: string, authRequired?: boolean) =>
-    this.#surroundings.folders.failed(id, message, authRequired)
-  pending = (owner: string) => this.#surroundings.folders.pending(owner)
-
-  async upload(recording: Parameters<RecordingEngine['upload']>[0]) {
-    await convertTracks(this.#surroundings.folders.directory(recording.id), this.#tools.encoder)
-    await this.#meetings.upload(recording)
+  override async upload(recording: RecordingUpload) {
+    await convertTracks(this.surroundings.folders.directory(recording.id), this.#tools.encoder)
+    await super.upload(recording)
   }
 
   async start(recording: NewRecording) {
     if (this.#running) throw new Error(t('A meeting is already recording'))
-    const directory = await this.#meetings.begin(recording, async () => this.videoPlatform)
+    const directory = await this.begin(recording, async () => this.videoPlatform)
     const files = createRecorderFiles(directory, {
       onPictureLost: () => void this.changeVideo(false).catch(() => {}),
     })
@@ -113,7 +100,7 @@ class WindowsMeetingCapture implements RecordingEngine {
       await writeTiming(directory, timing)
     } catch (error) {
       page?.close()
-      this.#meetings.breakOff()
+      this.breakOff()
       throw error
     }
     const now = this.#tools.clock.now()
@@ -162,9 +149,9 @@ class WindowsMeetingCapture implements RecordingEngine {
     const running = this.#running
     if (!running || this.#isStopping) return
     this.#running = undefined
-    this.#meetings.breakOff()
+    this.breakOff()
     this.audioOnly()
-    const tell = () => this.#surroundings.onUnexpectedStop(new Error(reason))
+    const tell = () => this.surroundings.onUnexpectedStop(new Error(reason))
     // The recorders' last pieces are worth waiting for.
     running.page
       .stop()
@@ -177,12 +164,12 @@ class WindowsMeetingCapture implements RecordingEngine {
   }
 
   #hear<Kind extends keyof CaptureEvents>(kind: Kind, value: CaptureEvents[Kind]) {
-    const { onAudioLevel, onVideoStopped, onCaptureStatus } = this.#surroundings
+    const { onAudioLevel, onVideoStopped, onCaptureStatus } = this.surroundings
     const events: { [One in keyof CaptureEvents]: (value: CaptureEvents[One]) => void } = {
       pcm: ({ pcm, mic, computer }) => {
         if (!(pcm instanceof Uint8Array) || pcm.byteLength > longestSound) return
         const isWhole = mic?.byteLength === pcm.byteLength && computer?.byteLength === pcm.byteLength
-        this.#meetings.hear(pcm, isWhole ? { mic, computer } : undefined)
+        this.hear(pcm, isWhole ? { mic, computer } : undefined)
       },
       level: (level) => onAudioLevel(Math.min(1, Math.max(0, Number(level) || 0))),
       'video-ended': () => {
@@ -198,21 +185,21 @@ class WindowsMeetingCapture implements RecordingEngine {
 
   async stop() {
     const running = this.#running
-    if (!running) return this.#meetings.breakOff()
+    if (!running) return this.breakOff()
     this.#isStopping = true
     try {
       await running.page.stop()
       await running.files.settled()
       if (!running.hasPicture) await running.files.dropPicture()
     } catch (error) {
-      this.#meetings.breakOff()
+      this.breakOff()
       throw error
     } finally {
       this.#running = undefined
       running.page.close()
       this.audioOnly()
     }
-    this.#meetings.finish()
+    this.finish()
   }
 
   async pause() {
@@ -220,14 +207,14 @@ class WindowsMeetingCapture implements RecordingEngine {
     await running.page.request({ action: 'pause' })
     running.elapsed = recordedTime(running, this.#tools.clock.now())
     running.since = undefined
-    this.#meetings.live?.setPaused(true)
+    this.liveMeeting?.setPaused(true)
   }
 
   async resume() {
     const running = this.#requireRunning()
     await running.page.request({ action: 'resume' })
     running.since ??= this.#tools.clock.now()
-    this.#meetings.live?.setPaused(false)
+    this.liveMeeting?.setPaused(false)
   }
 
   #requireRunning() {
@@ -240,7 +227,7 @@ class WindowsMeetingCapture implements RecordingEngine {
     await running?.page.request({ action: 'video', value: source.id })
     if (running) running.hasPicture = true
     this.#source = source
-    this.#surroundings.onVideoStopped()
+    this.surroundings.onVideoStopped()
   }
 
   async chooseWindow() {

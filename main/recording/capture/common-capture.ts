@@ -1,18 +1,21 @@
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingPlatform } from '#bridge/contract.ts'
-import type { EngineSurroundings, NewRecording, RecordingUpload } from '../capture-engine.ts'
+import type { CaptureEngine, EngineSurroundings, NewRecording, RecordingUpload } from '../capture-engine.ts'
 import type { CreateLiveMeeting, LiveMeeting, LiveRecording, SoundSources } from '../live-meeting.ts'
 
 /**
  * What every engine does alike: each recording has its folder and, beside the captured files, a live meeting. A stopped
  * recording keeps its own until it is sent, whatever is captured meanwhile.
  */
-export class RecordedMeetings {
+export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'stop' | 'pause' | 'resume'> {
+  microphoneName = 'System default microphone'
+  microphoneEnabled = true
+  systemEnabled = true
   /** Of the recording that was started last. */
-  live: LiveMeeting | undefined
+  liveMeeting: LiveMeeting | undefined
 
-  readonly #surroundings: EngineSurroundings
+  protected readonly surroundings: EngineSurroundings
   readonly #createLiveMeeting: CreateLiveMeeting
   /** The newest recording, as long as nobody has confirmed it. */
   #heldBack: (LiveRecording & { id: string }) | undefined
@@ -20,30 +23,35 @@ export class RecordedMeetings {
   readonly #finishing = new Map<string, { live: LiveMeeting; ended: Promise<void> }>()
 
   constructor(surroundings: EngineSurroundings, createLiveMeeting: CreateLiveMeeting) {
-    this.#surroundings = surroundings
+    this.surroundings = surroundings
     this.#createLiveMeeting = createLiveMeeting
   }
 
+  uploaded = (id: string) => this.surroundings.folders.uploaded(id)
+  failed = (id: string, message: string, authRequired?: boolean) =>
+    this.surroundings.folders.failed(id, message, authRequired)
+  pending = (owner: string) => this.surroundings.folders.pending(owner)
+
   /** Makes the recording's folder, and begins its live meeting. Resolves to the folder. */
-  async begin(recording: NewRecording, prepare: () => Promise<MeetingPlatform | undefined>) {
+  protected async begin(recording: NewRecording, prepare: () => Promise<MeetingPlatform | undefined>) {
     const { id, owner, title, titleSource, countdown } = recording
-    const { folders } = this.#surroundings
+    const { folders } = this.surroundings
     await folders.prepareCountdown(id, countdown)
     const platform = await prepare()
     const startedAt = new Date().toISOString()
     const meetingPlatform = platform === 'whatsapp' ? null : (platform ?? null)
     await folders.writeManifest({ id, owner, title, titleSource, meetingPlatform, startedAt })
-    this.drop()
-    this.live = this.#createLive(id, owner)
+    this.#drop()
+    this.liveMeeting = this.#createLive(id, owner)
     if (countdown) {
       this.#heldBack = { id, title, titleSource, startedAt }
-      this.live.prepareRecording()
-    } else this.live.startRecording({ title, titleSource, startedAt })
+      this.liveMeeting.prepareRecording()
+    } else this.liveMeeting.startRecording({ title, titleSource, startedAt })
     return folders.directory(id)
   }
 
   #createLive(id: string, owner: string) {
-    const { apiUrl, folders, recordingCredentials, onLiveChanged } = this.#surroundings
+    const { apiUrl, folders, recordingCredentials, onLiveChanged } = this.surroundings
     return this.#createLiveMeeting({
       apiUrl,
       id,
@@ -55,22 +63,22 @@ export class RecordedMeetings {
   }
 
   /** Takes sound of the running recording. */
-  hear(pcm: Uint8Array, sources?: SoundSources) {
-    this.live?.audio(pcm, sources)
+  protected hear(pcm: Uint8Array, sources?: SoundSources) {
+    this.liveMeeting?.audio(pcm, sources)
   }
 
-  async confirm(id: string) {
-    await this.#surroundings.folders.confirmCountdown(id)
+  async confirmCountdown(id: string) {
+    await this.surroundings.folders.confirmCountdown(id)
     const recording = this.#heldBack
     this.#heldBack = undefined
-    if (recording?.id === id && this.live?.id === id) this.live.startRecording(recording)
+    if (recording?.id === id && this.liveMeeting?.id === id) this.liveMeeting.startRecording(recording)
   }
 
   /** The capture ended as it should: the rest is transcribed while other things go on. */
-  finish() {
-    this.#surroundings.folders.captureEnded()
-    const { live } = this
-    if (!live || this.#heldBack) return this.drop()
+  protected finish() {
+    this.surroundings.folders.captureEnded()
+    const { liveMeeting: live } = this
+    if (!live || this.#heldBack) return this.#drop()
     const ended = live
       .finish()
       .catch(() => {})
@@ -78,57 +86,63 @@ export class RecordedMeetings {
     this.#finishing.set(live.id, { live, ended })
   }
 
+  /** The capture broke off: what it left is sent to the transcription before the upload. */
+  protected breakOff() {
+    this.surroundings.folders.captureEnded()
+    this.#drop()
+  }
+
   /** Ends the newest live meeting, unless it is still being finished. */
-  drop() {
-    if (this.live && !this.#finishing.has(this.live.id)) this.live.dispose()
-    this.live = undefined
+  #drop() {
+    if (this.liveMeeting && !this.#finishing.has(this.liveMeeting.id)) this.liveMeeting.dispose()
+    this.liveMeeting = undefined
     this.#heldBack = undefined
   }
 
-  /** The capture broke off: what it left is sent to the transcription before the upload. */
-  breakOff() {
-    this.#surroundings.folders.captureEnded()
-    this.drop()
-  }
-
-  /** Somebody else uses the app now. */
-  forget() {
-    this.drop()
+  forgetLiveMeetings() {
+    this.#drop()
     for (const { live } of this.#finishing.values()) live.dispose()
   }
 
+  async discard(id: string) {
+    await this.surroundings.folders.discard(id)
+    this.#finishing.get(id)?.live.dispose()
+  }
+
   async cancel(id: string, isForgotten = false) {
-    const { folders } = this.#surroundings
+    const { folders } = this.surroundings
     await folders.discard(id)
-    const live = this.#finishing.get(id)?.live ?? (this.live?.id === id ? this.live : undefined)
+    const live = this.#finishing.get(id)?.live ?? (this.liveMeeting?.id === id ? this.liveMeeting : undefined)
     // Where it can't delete the meeting on the service, the folder's own way does so later.
     if (live && this.#heldBack?.id !== id) await live.cancel().catch(() => {})
-    if (this.live?.id === id) this.drop()
+    if (this.liveMeeting?.id === id) this.#drop()
     this.#finishing.delete(id)
     await folders.cancel(id, isForgotten)
   }
 
   async upload(recording: RecordingUpload) {
     const { id, retry } = recording
-    const { folders } = this.#surroundings
+    const { folders } = this.surroundings
     const finishing = this.#finishing.get(id)
     await finishing?.ended
-    if (!retry && finishing?.live.state.status !== 'complete') await this.#recover(id).catch(() => {})
     try {
+      await folders.requireWanted(id)
+      if (!retry && finishing?.live.state.status !== 'complete') await this.#recover(id).catch(() => {})
       await folders.upload(recording)
     } finally {
       this.#finishing.delete(id)
       // The newest goes on: its meeting can be asked about until the next one begins.
-      if (finishing && finishing.live !== this.live) finishing.live.dispose()
+      if (finishing && finishing.live !== this.liveMeeting) finishing.live.dispose()
     }
   }
 
   /** Transcribes what the service lacks of a recording that was broken off. */
   async #recover(id: string) {
-    const { folders } = this.#surroundings
+    const { folders } = this.surroundings
     await access(join(folders.directory(id), 'live.pcm'))
     const { owner, title, titleSource, startedAt } = await folders.readManifest(id)
     const live = this.#createLive(id, owner)
+    this.#finishing.set(id, { live, ended: Promise.resolve() })
     try {
       await live.start({ title, titleSource, startedAt }, { recover: true })
       await live.finish()
