@@ -1,8 +1,12 @@
 import { CircleCheck } from 'lucide-react'
 import { useStore } from 'zustand'
-import { t } from '#renderer/data/texts.ts'
+import type { LocaleCode } from '#common/locales.ts'
+import { getLocale, t } from '#renderer/data/texts.ts'
 import type { Onboarding } from './create-onboarding.ts'
 import { InstallIllustration } from './install-illustration.tsx'
+
+/** Ends the sentence whose last words are a button. */
+const fullStops: Partial<Record<LocaleCode, string>> = { ja: '。', 'zh-Hans': '。', 'zh-Hant': '。', hi: '।' }
 
 /** From here the user goes on in the desktop app, once it is installed. */
 export function InstallStep({ onboarding }: { onboarding: Onboarding }) {
@@ -25,7 +29,7 @@ export function InstallStep({ onboarding }: { onboarding: Onboarding }) {
         >
           {t('download Tandelo manually')}
         </button>
-        .
+        {fullStops[getLocale()] ?? '.'}
       </p>
       <ol className="install-steps numbered">
         <li>
