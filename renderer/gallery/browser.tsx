@@ -11,7 +11,8 @@ import './browser.css'
 const nothing = () => {}
 const later = async () => {}
 const bot = { name: 'Travel' }
-const page =
+/** What the bot's browser shows. */
+export const remotePage =
   'data:image/svg+xml,' +
   encodeURIComponent(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1280 800"><rect width="1280" height="800" fill="#fff"/>
@@ -59,15 +60,15 @@ function Panes() {
           session={session}
         />
       ))}
-      <BrowserPreview label="Open Travel’s browser" snapshot={page} onOpen={nothing} />
-      <BrowserPreview label="Start Travel’s browser" snapshot={page} starting onOpen={nothing} />
+      <BrowserPreview label="Open Travel’s browser" snapshot={remotePage} onOpen={nothing} />
+      <BrowserPreview label="Start Travel’s browser" snapshot={remotePage} starting onOpen={nothing} />
     </main>
   )
 }
 
 /** Around the remote screen, which the desktop app's main process lays over the window. */
 function Overlay(state: Partial<DesktopBrowserState>) {
-  const watching = { ...resting, isExpanded: true, isAttaching: false, isLost: false, snapshot: page }
+  const watching = { ...resting, isExpanded: true, isAttaching: false, isLost: false, snapshot: remotePage }
   return createPortal(
     <BrowserOverlay
       name="Travel's browser"

@@ -18,6 +18,7 @@ import { messageScreens } from './messages.tsx'
 import { onboardingScreens } from './onboarding.tsx'
 import { overlayScreens } from './overlay.tsx'
 import { peopleScreens } from './people.tsx'
+import { phoneBrowserScreens } from './phone-browser.tsx'
 import { playbackScreens } from './playback.tsx'
 import { settingsScreens } from './settings.tsx'
 import { transcriptScreens } from './transcript.tsx'
@@ -66,6 +67,7 @@ export const screens: Record<string, ReactElement> = {
   ...editorScreens,
   ...botScreens,
   ...browserScreens,
+  ...phoneBrowserScreens,
   ...appScreens,
   ...settingsScreens,
   ...onboardingScreens,
