@@ -33,7 +33,7 @@ export const inviteScreens: Record<string, ReactElement> = {
     <div className="shell">
       <main className="sidebar" style={{ '--width': '280px' }}>
         <div className="sidebar-heading" />
-        <div className="places">
+        <div className="places navigation-list">
           {phases.map((phase) => (
             <NewMeetingControl key={phase} phase={phase} />
           ))}

@@ -91,7 +91,7 @@ function SettingsSections({ tab, setTab, ...screen }: SettingsSectionsProps) {
 
   return (
     <>
-      <nav className="settings-sections" aria-label={t('Settings sections')}>
+      <nav className="settings-sections navigation-list" aria-label={t('Settings sections')}>
         {sections.map(({ key, label, Icon }) => (
           <button
             key={key}

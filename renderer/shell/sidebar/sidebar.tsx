@@ -61,7 +61,7 @@ export function Sidebar() {
         </IconButton>
       </header>
 
-      <nav className="places" aria-label={t('Workspace')}>
+      <nav className="places navigation-list" aria-label={t('Workspace')}>
         <NewMeeting />
         <button
           type="button"
