@@ -131,7 +131,9 @@ function useStepChange(step: OnboardingStep, isBusy: boolean) {
     if (isBusy || focused.current === step) return
     focused.current = step
     const first = 'input:checked, h1[tabindex]'
-    ref.current?.querySelector<HTMLElement>(first)?.focus()
+    // On a phone it is still sliding in: the page would scroll sideways after it.
+    ref.current?.querySelector<HTMLElement>(first)?.focus({ preventScroll: true })
+    ref.current?.parentElement?.scrollTo(0, 0)
   }, [step, isBusy])
   return { ref, 'data-direction': shown.direction }
 }
