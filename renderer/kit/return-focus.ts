@@ -1,3 +1,5 @@
+import { tabbable } from './keep-tab-inside.ts'
+
 /** What had the focus before each dialog opened, the nearest first. */
 const openersOf = new WeakMap<Element, HTMLElement[]>()
 
@@ -8,7 +10,14 @@ export function findOpeners(): HTMLElement[] {
   const dialog = opener.closest('[role="dialog"], [role="alertdialog"]')
   // A menu closes when the dialog takes the focus from it; what opened the menu stays.
   const menuOpeners = document.querySelectorAll<HTMLElement>('[aria-haspopup][aria-expanded="true"]')
-  return [opener, ...neighbours(opener), ...menuOpeners, ...((dialog && openersOf.get(dialog)) || [])]
+  const section = opener.closest<HTMLElement>('section')
+  return [
+    opener,
+    ...neighbours(opener),
+    ...menuOpeners,
+    ...((dialog && openersOf.get(dialog)) || []),
+    ...(section ? [section] : []),
+  ]
 }
 
 /** What stands in the next rows of a list, in case the dialog takes the opener's own row away. */
@@ -23,10 +32,15 @@ export function keepOpeners(dialog: Element, openers: HTMLElement[]) {
   openersOf.set(dialog, openers)
 }
 
-/** Gives the focus to the first that is still there, unless what follows the dialog has taken it already. */
+/**
+ * Gives the focus to the first that is still there, unless what follows the dialog has taken it already. Of the
+ * section that the opener stood in, the first control gets it: what took the opener's place.
+ */
 export function returnFocus(openers: readonly HTMLElement[]) {
   if (document.activeElement !== document.body) return
   const isThere = (opener: HTMLElement) =>
     opener.isConnected && opener.checkVisibility() && !opener.closest('[inert]')
-  openers.find(isThere)?.focus()
+  const place = openers.find(isThere)
+  const target = place?.matches('section') ? tabbable(place)[0] : place
+  target?.focus()
 }

@@ -77,6 +77,7 @@ test('an app is connected with the user’s consent, and stays so', async () => 
   await userEvent.click(button('Continue'))
   await expect.element(page.getByText('Waiting for Mail authorization…')).toBeVisible()
   expect(tab.location.replace).toHaveBeenCalledExactlyOnceWith('https://sign-in.example/')
+  await expect.element(button('Reopen')).toHaveFocus()
 
   open.mockClear()
   await userEvent.click(button('Reopen'))
