@@ -28,7 +28,14 @@ export function CloudTerminal({ bot, onError }: CloudTerminalProps) {
       <p className="hint">{t('A persistent workspace. Compute connects only when you request it.')}</p>
       {!generation && (
         <div className="output closed">
-          <button type="button" className="button primary" disabled={busy} onClick={session.connect}>
+          <button
+            type="button"
+            className="button primary"
+            // biome-ignore lint/a11y/noAutofocus: there is nothing else to do here.
+            autoFocus
+            disabled={busy}
+            onClick={session.connect}
+          >
             {busy && <LoadingSpinner />}
             {t('Connect terminal')}
           </button>

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
+import { statusOf } from '#common/answer-error.ts'
 import { requestPath } from '#common/request-path.ts'
-import { ApiRequestError } from '#renderer/data/client/api-request-error.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { t } from '#renderer/data/texts.ts'
 
@@ -64,8 +64,8 @@ export function createTerminalSession(api: Api, bot: string, onError: (error: un
         set({ output: output.slice(-longestOutput), command: '' })
       } catch (error) {
         // Only a refusal says for certain that nothing has happened.
-        const isRefused = error instanceof ApiRequestError && error.status !== undefined && error.status < 500
-        set({ isUnclear: !isRefused })
+        const status = statusOf(error)
+        set({ isUnclear: status === undefined || status >= 500 })
         throw error
       }
     })
