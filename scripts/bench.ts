@@ -1,4 +1,5 @@
 // npm run bench, or only some areas of it: npm run bench -- meetings
+import { measureCatalogue, measureCatalogueTasks } from './bench/app-figures.ts'
 import type { Figure } from './bench/compare.ts'
 import {
   measureChatScripts,
@@ -38,6 +39,10 @@ const areas: Record<string, Row[]> = {
     { name: 'From a click to what was said in three hours', aim: 0.5, measure: measureTranscript },
     { name: 'Longest task until all 3,000 passages stand there', aim: 1, measure: measureTranscriptTasks },
     { name: 'A keystroke in a phone’s search of 2,000 meetings', aim: 1.5, measure: measureSearch },
+  ],
+  apps: [
+    { name: 'From the answer with 800 apps to a window full of them', aim: 1, measure: measureCatalogue },
+    { name: 'Longest task until all 800 apps stand there', aim: 1, measure: measureCatalogueTasks },
   ],
   sound: [{ name: 'An hour of live sound of a meeting', aim: 1.5, measure: measureLiveSound }],
 }

@@ -35,6 +35,8 @@ export function ConnectorLogo({ app, size = 24 }: { app: ConnectorApp; size?: nu
           width={size}
           height={size}
           draggable={false}
+          // The catalogue is long, and most of its pictures are never looked at.
+          loading="lazy"
           onError={() => setFailed(address)}
         />
       ) : (

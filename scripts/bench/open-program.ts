@@ -16,11 +16,12 @@ const email = 'ada@example.com'
 export const busyEmail = 'grace@example.com'
 /** How many messages there are with each bot, which is named after them. The first is selected at the start. */
 const conversations = [50, 60, 2_000, 500, 5]
+const appCount = 800
 
 /** The web app with long conversations, and beside it the pages that it is measured by. */
 export async function openProgram() {
   await buildApp()
-  const service = await startLocalService({ port: 0, botPace: 0, print() {} })
+  const service = await startLocalService({ port: 0, botPace: 0, appCount, print() {} })
   const account = service.world.accountOf(email)
   account.documents.set('/meeting-onboarding', { completed: true })
   account.bots = conversations.map((count) => makeBot({ id: crypto.randomUUID(), name: `${count} messages` }))
@@ -61,6 +62,7 @@ export async function openProgram() {
     pages: { bare, signInLibraries, chatLibraries },
     signIn,
     meetings,
+    appCount,
     async close() {
       await browser.close()
       for (const site of [server, ...sites]) site.close()

@@ -5,8 +5,8 @@ import remarkGfm from 'remark-gfm'
 
 export type BareMessage = { id: string; content: string }
 
-/** A row of a list: its words, one after another. */
-export type BareRow = { id: string; words: string[] }
+/** A row of a list: its picture, if it has one, and its words, one after another. */
+export type BareRow = { id: string; words: string[]; picture?: string }
 
 declare global {
   interface Window {
@@ -31,10 +31,11 @@ window.show = (messages) =>
   )
 
 const drawRows = (rows: BareRow[], className: string) =>
-  rows.map(({ id, words }) =>
+  rows.map(({ id, words, picture }) =>
     createElement(
       'p',
       { key: id, className },
+      picture && createElement('img', { src: picture, width: 24, height: 24 }),
       words.map((word, place) => createElement('span', { key: place }, word, ' ')),
     ),
   )
