@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RecordingAuthRequest } from '#bridge/contract.ts'
 import { createPlayedClock } from '../played-clock.test-support.ts'
-import { RecordingAuthRequests } from './recording-auth-requests.ts'
+import { createCredentials, RecordingAuthRequests } from './recording-auth-requests.ts'
 
 const refusal = { message: 'Sign in to continue', authRequired: true }
 
@@ -31,4 +31,18 @@ test('a page that doesn’t answer in 15 seconds, or isn’t there, counts as si
     throw new Error('The page is gone')
   }, clock)
   await expect(gone.request('mira', false)).rejects.toMatchObject(refusal)
+})
+
+test('a token that comes after its owner has left is no use, but may be asked for when they are back', async () => {
+  let signedIn: string | undefined = 'mira'
+  const answer = Promise.withResolvers<string>()
+  const credentials = createCredentials({ request: () => answer.promise }, () => signedIn)
+  const asked = credentials('mira', false)
+  signedIn = 'ben'
+  answer.resolve('token')
+  const changed = { message: 'Recording account changed.', authRequired: true }
+  await expect(asked).rejects.toMatchObject(changed)
+  await expect(credentials('mira', false)).rejects.toMatchObject(changed)
+  signedIn = 'mira'
+  expect(await credentials('mira', false)).toBe('token')
 })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { RecordingAuthRequest } from '#bridge/contract.ts'
 import type { Clock } from '../clock.ts'
+import { t } from '../texts.ts'
 
 /** The user must sign in again before this can succeed. */
 export class RecordingAuthError extends Error {
@@ -47,5 +48,21 @@ export class RecordingAuthRequests {
     const request = this.#waiting.get(id)
     const isValid = typeof token === 'string' && token.length <= longestToken && owner === request?.owner
     request?.settle(isValid ? token : undefined)
+  }
+}
+
+/** Tokens of a recording's owner, for as long as nobody else is signed in. What fails for that waits for their return. */
+export function createCredentials(
+  requests: Pick<RecordingAuthRequests, 'request'>,
+  signedIn: () => string | undefined,
+) {
+  return async (owner: string, refresh: boolean) => {
+    const requireOwner = () => {
+      if (signedIn() !== owner) throw new RecordingAuthError(t('Recording account changed.'))
+    }
+    requireOwner()
+    const token = await requests.request(owner, refresh)
+    requireOwner()
+    return token
   }
 }

@@ -11,7 +11,7 @@ import { noteCaptureStatus, noteUnexpectedStop } from './capture-status.ts'
 import { createLiveMeetingRequests } from './live-meeting-requests.ts'
 import { createMeetingEnd } from './meeting-end.ts'
 import { createRecordFromWeb } from './record-from-web.ts'
-import { RecordingAuthRequests } from './recording-auth-requests.ts'
+import { createCredentials, RecordingAuthRequests } from './recording-auth-requests.ts'
 import { serveRecording } from './recording-bridge.ts'
 import { RecordingController } from './recording-controller.ts'
 import { createRecordingDisplay } from './recording-display.ts'
@@ -48,16 +48,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     clock,
   )
 
-  /** The owner's token; rejects as soon as somebody else is signed in. */
-  async function recordingCredentials(owner: string, refresh: boolean) {
-    const requireOwner = () => {
-      if (controller.session?.owner !== owner) throw new Error(t('Recording account changed.'))
-    }
-    requireOwner()
-    const token = await authRequests.request(owner, refresh)
-    requireOwner()
-    return token
-  }
+  const recordingCredentials = createCredentials(authRequests, () => controller.session?.owner)
 
   const { forget } = createRemoteRemoval(apiUrl, fetch)
   const engine = equipment.createEngine({
@@ -144,6 +135,8 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     subscribeLocale(update),
     clock.every(updateInterval, update),
     clock.every(agendaInterval, () => void refreshAgenda()),
+    // What was thrown away during an outage is still to be deleted on the service.
+    clock.every(agendaInterval, () => void controller.refresh().catch(() => {})),
     () => state.agendaRequest?.abort(),
     icon.destroy,
     equipment.watchMeetings(parts, { starting, meetingEnd }),
