@@ -1,8 +1,8 @@
-import { CircleCheck } from 'lucide-react'
 import { createPortal } from 'react-dom'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { Settled } from '#renderer/kit/settled.tsx'
 import { ConnectionConsent } from './connection-consent.tsx'
 import { ConnectorLogo } from './connector-logo.tsx'
 import { useConnection } from './use-connection.ts'
@@ -23,12 +23,7 @@ export function ConnectionCard({ message: { data }, botId, botName }: Connection
         <strong>{name}</strong>
         {data.description && <p>{data.description}</p>}
       </div>
-      {isConnected && (
-        <span className="outcome">
-          <CircleCheck aria-hidden />
-          {t('Added')}
-        </span>
-      )}
+      {isConnected && <Settled className="outcome">{t('Added')}</Settled>}
       {!isConnected && !isWaiting && (
         <button
           type="button"
@@ -43,7 +38,7 @@ export function ConnectionCard({ message: { data }, botId, botName }: Connection
         <div className="waiting">
           {connection.isSpinning && <LoadingSpinner />}
           <span>{t('Waiting for {{name}} authorization…', { name })}</span>
-          <button type="button" className="button small" disabled={busy} onClick={connection.authorize}>
+          <button type="button" className="button link" disabled={busy} onClick={connection.authorize}>
             {t('Reopen')}
           </button>
         </div>
