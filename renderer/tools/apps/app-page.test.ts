@@ -97,3 +97,25 @@ test('removing an app stops at the first account that stays', async () => {
     error: 'Out of order',
   })
 })
+
+test('what could not be read is asked for again, and its failure goes', async () => {
+  const { page, answers, shown } = await open()
+  const { store } = page
+  const readTools = () => page.readTools(true)
+  store.subscribe(({ toolsAttempt }, before) => void (toolsAttempt > before.toolsAttempt && readTools()))
+  answers['GET /accounts'] = new Error('Out of order')
+  answers['GET /plugins/linear/tools?search='] = new Error('Out of order')
+  page.read()
+  readTools()
+  await expect
+    .poll(() => store.getState().unread)
+    .toEqual({ accounts: 'Out of order', tools: 'Out of order' })
+  expect(shown()).toEqual(['one', 'two', 'three'])
+
+  answers['GET /accounts'] = accountsOf('two')
+  answers['GET /plugins/linear/tools?search='] = [{ name: 'A' }]
+  page.read()
+  await expect.poll(() => store.getState().unread).toEqual({})
+  expect(shown()).toEqual(['two'])
+  expect(store.getState().tools).toHaveLength(1)
+})

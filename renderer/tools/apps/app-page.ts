@@ -26,7 +26,12 @@ type AppPageState = {
   /** The tools whose switch is being saved. */
   saving: string[]
   search: string
+  /** Of a removal. */
   error: string
+  /** What could not be read, in the words of its failure. */
+  unread: { accounts?: string; tools?: string }
+  /** Goes up when the tools are to be asked for once more. */
+  toolsAttempt: number
   connecting: boolean
   /** The user has just removed the app. */
   isRemoved: boolean
@@ -72,11 +77,15 @@ export function createAppPage({
     saving: [],
     search: '',
     error: '',
+    unread: {},
+    toolsAttempt: 0,
     connecting: false,
     isRemoved: false,
   }))
   const { getState: get, setState: set } = store
   const words = (error: unknown) => t(chatErrorMessage(error))
+  const setUnread = (change: AppPageState['unread']) =>
+    set(({ unread }) => ({ unread: { ...unread, ...change } }))
   let accountsRequest = 0
   let toolsRequest = 0
   /** On its way out: an answer from before must not bring it back. */
@@ -91,9 +100,11 @@ export function createAppPage({
     const ticket = ++accountsRequest
     try {
       const accounts = await fetchAccounts()
-      if (ticket === accountsRequest) set({ accounts: accounts.filter(({ id }) => id !== leaving) })
+      if (ticket !== accountsRequest) return
+      set({ accounts: accounts.filter(({ id }) => id !== leaving) })
+      setUnread({ accounts: undefined })
     } catch (error) {
-      if (ticket === accountsRequest) set({ error: words(error) })
+      if (ticket === accountsRequest) setUnread({ accounts: words(error) })
     }
     if (ticket === accountsRequest) set({ accountsLoading: false })
   }
@@ -106,6 +117,12 @@ export function createAppPage({
   async function readSettings() {
     await change(async () => set({ disabled: await fetchDisabled() }))
     set({ settingsLoading: false })
+  }
+
+  function read() {
+    void readAccounts()
+    void readSettings()
+    if (get().unread.tools) set(({ toolsAttempt }) => ({ toolsAttempt: toolsAttempt + 1 }))
   }
 
   /** Reads and changes of the blocked tools, one after another: each change builds on the one before. */
@@ -156,9 +173,11 @@ export function createAppPage({
       const path = `${requestPath('plugins', slug, 'tools')}?search=${encodeURIComponent(get().search)}`
       try {
         const tools = await api<PluginTool[]>(path, 'GET', undefined, limited)
-        if (isLatest()) set({ tools })
+        if (!isLatest()) return
+        set({ tools })
+        setUnread({ tools: undefined })
       } catch (error) {
-        if (isLatest()) set({ error: words(error) })
+        if (isLatest()) setUnread({ tools: words(error) })
       }
       if (isLatest()) set({ toolsLoading: false })
     }, pauseBeforeSearch)
@@ -233,7 +252,7 @@ export function createAppPage({
     store,
     isSkillDriven,
     blocksService,
-    read: () => void Promise.all([readAccounts(), readSettings()]),
+    read,
     readAccounts,
     readSettings,
     readTools,

@@ -10,6 +10,7 @@ import { useLiveUpdates } from '#renderer/data/events.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
+import { Failure } from '#renderer/kit/failure.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { Popover } from '#renderer/kit/popover.tsx'
@@ -68,10 +69,10 @@ export function PluginDetails(props: PluginDetailsProps) {
 
   /** On the phone, an app that isn't there yet shows only how to add it. */
   const showsUse = !mobile || hasAccount
-  const { search } = state
+  const { search, toolsAttempt } = state
   const accountCount = accounts.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: another search or account brings other tools.
-  useEffect(() => page.readTools(showsUse), [page, showsUse, search, accountCount])
+  useEffect(() => page.readTools(showsUse), [page, showsUse, search, accountCount, toolsAttempt])
 
   const heading = useRef<HTMLElement>(null)
   const scroll = useScrollMemory(`app ${plugin.slug}`)
@@ -79,8 +80,10 @@ export function PluginDetails(props: PluginDetailsProps) {
 
   const isBusy = connecting || Boolean(removingAccount)
   const isLoading = mobile && (accountsLoading || state.settingsLoading || state.toolsLoading)
+  const failure = state.unread.accounts ?? state.unread.tools
   const hasAccountsToCome = accountsLoading && plugin.is_connected
-  const canAdd = !hasAccount && !hasAccountsToCome && !plugin.is_no_auth
+  const isUnclear = hasAccountsToCome || (plugin.is_connected && state.unread.accounts)
+  const canAdd = !hasAccount && !isUnclear && !plugin.is_no_auth
   const { skills = [], name } = plugin
   const description = plugin.description || plugin.meta?.description
   const add = (className: string) => (
@@ -152,6 +155,11 @@ export function PluginDetails(props: PluginDetailsProps) {
               <p className="error-line" role="alert">
                 {state.error}
               </p>
+            )}
+            {failure && (
+              <Failure retry={t('Try again')} onRetry={page.read}>
+                {failure}
+              </Failure>
             )}
             {mobile ? (
               <MobileConnectorTriggers slug={plugin.slug} accounts={accounts} busy={isBusy} />
