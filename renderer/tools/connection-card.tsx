@@ -18,7 +18,7 @@ export function ConnectionCard({ message: { data }, botId, botName }: Connection
   const name = data.name || data.toolkit || ''
   return (
     <section className="message-card connection" aria-label={t('Connect {{v0}}', { v0: name })}>
-      <ConnectorLogo app={data} size={32} />
+      <ConnectorLogo app={data} />
       <div className="about">
         <strong>{name}</strong>
         {data.description && <p>{data.description}</p>}

@@ -38,7 +38,7 @@ export function ConnectionConsent({ app, name, botName, connection }: Connection
       focusInput={false}
       onClose={() => connection.setAsking(false)}
     >
-      <ConnectorLogo app={app} size={48} />
+      <ConnectorLogo app={app} size={34} />
       <h2>{title}</h2>
       <p className="notice-line">{t('Let {{name}} access this app on your behalf', { name: botName })}</p>
       <ul aria-label={t('You stay in charge')}>

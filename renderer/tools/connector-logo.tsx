@@ -1,6 +1,7 @@
 import { Plug } from 'lucide-react'
 import { useState } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
+import './connector-logo.css'
 
 type ConnectorApp = { slug?: string; toolkit?: string; logo?: string; meta?: { logo?: string } }
 

@@ -70,7 +70,13 @@ export function CloudTerminal({ bot, onError }: CloudTerminalProps) {
               value={command}
               onChange={({ currentTarget }) => session.type(currentTarget.value)}
             />
-            <button type="submit" className="button primary large" disabled={busy || !command.trim()}>
+            <button
+              type="submit"
+              className="button primary large"
+              disabled={busy || !command.trim()}
+              // The field keeps the focus, and a phone its keyboard, for the next command.
+              onMouseDown={(event) => event.preventDefault()}
+            >
               {busy ? t('Running…') : t('Run command')}
             </button>
           </form>
