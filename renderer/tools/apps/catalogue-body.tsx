@@ -96,7 +96,9 @@ const drawnAtOnce = 40
 function AppRows({ apps, catalogue, isConnectedView, onOpen }: AppRowsProps) {
   const connecting = useStore(catalogue.store, ({ connecting }) => connecting)
   const pending = useStore(catalogue.pending, ({ pending }) => pending)
-  const shown = usePortions(apps, drawnAtOnce)
+  // Back from an app's page, its row is there at once, with what stands around it.
+  const known = apps.findIndex(({ slug }) => slug === catalogue.lastOpened)
+  const shown = usePortions(apps, known + 1 + drawnAtOnce)
   return (
     <ul className="app-rows">
       {shown.map((app) => (
