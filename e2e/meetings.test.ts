@@ -58,7 +58,7 @@ test('a day with meetings on a phone', async () => {
 
   await button(/^Launch plan/).tap()
   await playFromPassage(page)
-  await button('Back to meetings').tap()
+  await page.goBack()
 
   await button('Actions').tap()
   await button('New action').tap()
@@ -80,8 +80,11 @@ test('a day with meetings on a phone', async () => {
   const before = await rows.allInnerTexts()
   service.next('DELETE /meetings/:meeting', { status: 503 })
   await swipeLeft(page, button(/^Marlowe Books: five weeks in/))
-  await page.locator('.swipe-delete-open').getByRole('button', { name: 'Delete meeting' }).tap()
-  await page.locator('[data-sonner-toast][data-type=error]').waitFor()
+  await Promise.all([
+    // It is gone again soon.
+    page.locator('[data-sonner-toast][data-type=error]').waitFor(),
+    page.locator('.swipe-delete-open').getByRole('button', { name: 'Delete meeting' }).tap(),
+  ])
   await expect.poll(() => rows.allInnerTexts()).toEqual(before)
 })
 

@@ -4,6 +4,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { IconButton } from './icon-button.tsx'
 import { keepTabInside, tabbable } from './keep-tab-inside.ts'
+import { PhoneBack } from './phone-back.tsx'
 import { findOpeners, keepOpeners, returnFocus } from './return-focus.ts'
 import { useDrawerSwipe } from './use-drawer-swipe.ts'
 import './dialog.css'
@@ -72,6 +73,7 @@ export function Dialog({
         onClose?.()
       }}
     >
+      {onClose && <PhoneBack leave={onClose} />}
       <div
         ref={panel}
         className={`modal ${className}`}

@@ -2,6 +2,7 @@ import { Search, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from './icon-button.tsx'
+import { PhoneBack } from './phone-back.tsx'
 import './mobile-library-search.css'
 
 type MobileLibrarySearchProps = {
@@ -41,6 +42,7 @@ export function MobileLibrarySearch({
         {children}
       </div>
       <div className="search" inert={!active} aria-hidden={!active}>
+        {active && <PhoneBack leave={onClose} />}
         <label>
           <Search size={20} aria-hidden />
           <input

@@ -13,6 +13,14 @@ const movingParts = { screen: '.shell', settings: '.settings-content', apps: '.m
 const savedPositions = new WeakMap<Element, Map<string, number>>()
 let latestTicket = 0
 let running: ViewTransition | undefined
+let hasMoved = false
+
+/** For a change of screens that its user has seen already. */
+export function withoutMotion(change: () => void) {
+  hasMoved = true
+  change()
+  hasMoved = false
+}
 
 /**
  * Changes the phone's screen: deeper ("push") or back ("pop"). A screen that is returned to stands where it was
@@ -35,10 +43,11 @@ export function mobileScreenTransition(direction: Direction, update: () => void,
     restorePositions(shell, direction, knownKeys)
   }
 
-  if (reducedMotion.matches || !document.startViewTransition) {
+  const isStill = reducedMotion.matches || hasMoved
+  if (isStill || !document.startViewTransition) {
     delete dataset.mobileStack
     change()
-    if (!reducedMotion.matches) slideIn(document.querySelector(movingParts[scope]), direction)
+    if (!isStill) slideIn(document.querySelector(movingParts[scope]), direction)
     return
   }
 

@@ -7,6 +7,7 @@ import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { mobileScreenTransition } from '#renderer/kit/mobile-screen-transition.ts'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { ACCOUNT_DELETION_WARNING } from './account-deletion.ts'
 import { AccountLetter } from './account-letter.tsx'
 import { AccountName, accountName } from './account-name.tsx'
@@ -47,6 +48,7 @@ export function PhoneSettings({ onClose, firstPage = 'home', ...screen }: PhoneS
 
   return (
     <>
+      {!isHome && <PhoneBack leave={() => go('home')} />}
       <div className="mobile-sheet-header settings-header soft-edge">
         <IconButton
           title={isHome ? t('Close settings') : t('Back to settings')}

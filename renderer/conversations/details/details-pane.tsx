@@ -10,6 +10,7 @@ import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
 import { BrowserPreview } from '#renderer/tools/browser/browser-preview.tsx'
 import { BotViews } from './bot-views.tsx'
@@ -85,16 +86,14 @@ function BackToChat() {
       if (opener instanceof HTMLElement) opener.focus()
     }
   }, [])
+  const leave = () => app().close({ pane: false })
   return (
-    <button
-      ref={button}
-      type="button"
-      className="icon"
-      aria-label={t('Back to chat')}
-      onClick={() => app().close({ pane: false })}
-    >
-      <ChevronLeft aria-hidden />
-    </button>
+    <>
+      <PhoneBack leave={leave} />
+      <button ref={button} type="button" className="icon" aria-label={t('Back to chat')} onClick={leave}>
+        <ChevronLeft aria-hidden />
+      </button>
+    </>
   )
 }
 

@@ -8,6 +8,7 @@ import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { MeetingOptions } from '../detail/meeting-options.tsx'
 import { closeMeeting } from './open-meeting.ts'
 
@@ -42,12 +43,15 @@ function BackToMeetings() {
   const [bar, setBar] = useState<Element | null>(null)
   useLayoutEffect(() => setBar(document.querySelector('.mobile-bar .controls')), [])
   return (
-    bar &&
-    createPortal(
-      <IconButton className="back-to-list" title={t('Back to meetings')} onClick={closeMeeting}>
-        <ChevronLeft aria-hidden />
-      </IconButton>,
-      bar,
-    )
+    <>
+      <PhoneBack leave={closeMeeting} />
+      {bar &&
+        createPortal(
+          <IconButton className="back-to-list" title={t('Back to meetings')} onClick={closeMeeting}>
+            <ChevronLeft aria-hidden />
+          </IconButton>,
+          bar,
+        )}
+    </>
   )
 }

@@ -7,6 +7,7 @@ import { composerView } from '#renderer/conversations/state.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { MobileLibrarySearch } from '#renderer/kit/mobile-library-search.tsx'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { NewMeeting } from '#renderer/meetings/invite/new-meeting-control.tsx'
 import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
 import './phone.css'
@@ -38,6 +39,8 @@ function ChatControls() {
   const exchangePeer = useApp((state) => state.exchangePeer)
   return (
     <>
+      <PhoneBack leave={app().back} />
+      {exchangePeer && <PhoneBack leave={conversations().closeExchange} />}
       <IconButton title={t('Back')} onClick={exchangePeer ? conversations().closeExchange : app().back}>
         <ChevronLeft aria-hidden />
       </IconButton>

@@ -10,6 +10,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { mobileScreenTransition } from '#renderer/kit/mobile-screen-transition.ts'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { SearchBox } from '#renderer/kit/search-box.tsx'
 import { ConnectorLogo } from '#renderer/tools/connector-logo.tsx'
 import { type Catalogue, createCatalogue } from './catalogue.ts'
@@ -35,8 +36,9 @@ export function Marketplace({ mobile, onSettingsBack, onError, returned, onClose
   useLocale()
   const api = useApi()
   const [catalogue] = useState(() => createCatalogue({ api, connectApp, openExternal, onError }))
-  const { store, openReturned, openApp, closeApp } = catalogue
+  const { store, openReturned, openApp, closeApp, openSection } = catalogue
   const detail = useStore(store, ({ detail }) => detail)
+  const hasSection = useStore(store, ({ section }) => section !== '')
   const revision = useStore(store, ({ revision }) => revision)
   useEffect(catalogue.start, [])
   useEffect(() => {
@@ -45,6 +47,9 @@ export function Marketplace({ mobile, onSettingsBack, onError, returned, onClose
 
   return (
     <ScrollMemory>
+      {onSettingsBack && <PhoneBack leave={onSettingsBack} />}
+      {hasSection && <PhoneBack leave={() => openSection('')} />}
+      {detail && <PhoneBack leave={() => slide('pop', closeApp)} />}
       {detail ? (
         <PluginDetails
           key={detail.slug}

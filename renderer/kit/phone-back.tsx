@@ -1,0 +1,62 @@
+import { useEffect, useEffectEvent } from 'react'
+import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { withoutMotion } from './mobile-screen-transition.ts'
+
+/** The way out of each screen and sheet that the phone has gone into, the last one at the end. */
+const exits: (() => void)[] = []
+
+/** Longer than a screen takes to leave. */
+const leavingTime = 1000
+
+/** The page itself goes back, because its user has left a screen by the screen's own button. */
+let isReturning = false
+let timer: ReturnType<typeof setTimeout> | undefined
+
+const entered = () => Number(history.state?.screens ?? 0)
+
+/** Gives the browser one entry of history for each screen, so that Back finds them. */
+function follow() {
+  if (isReturning) return
+  const surplus = entered() - exits.length
+  if (surplus > 0) {
+    isReturning = true
+    history.go(-surplus)
+  }
+  while (entered() < exits.length) history.pushState({ screens: entered() + 1 }, '')
+}
+
+function followIn(time: number) {
+  clearTimeout(timer)
+  timer = setTimeout(follow, time)
+}
+
+addEventListener('popstate', ({ hasUAVisualTransition }) => {
+  const exit = isReturning ? undefined : exits[entered()]
+  isReturning = false
+  // After a swipe from the edge the browser has moved the screen itself.
+  if (exit && hasUAVisualTransition) withoutMotion(exit)
+  else exit?.()
+  // What doesn't let its user go gets its entry back.
+  followIn(exit ? leavingTime : 0)
+})
+
+// A reload leads to the first screen, and leaves the entries of the others behind.
+if (entered() > 0) followIn(0)
+
+/** While it is on a phone's page, the browser's Back, a swipe or a key, does this instead of leaving the app. */
+export function PhoneBack({ leave }: { leave: () => void }) {
+  const isPhone = usePhoneLayout()
+  const exit = useEffectEvent(leave)
+  useEffect(() => {
+    if (!isPhone) return
+    const own = () => exit()
+    exits.push(own)
+    // One screen often takes another's place.
+    followIn(0)
+    return () => {
+      exits.splice(exits.indexOf(own), 1)
+      followIn(0)
+    }
+  }, [isPhone])
+  return null
+}
