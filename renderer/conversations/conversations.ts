@@ -13,6 +13,7 @@ import { followPlace } from './follow-place.ts'
 import { followService } from './follow-service.ts'
 import { createSending } from './send.ts'
 import { type ConversationsState, composerView, firstState } from './state.ts'
+import { keepUnsentTexts } from './unsent-texts.ts'
 
 /** What the conversations need besides the app. A test hands in its own. */
 export type Services = {
@@ -118,6 +119,7 @@ export const conversations = perAccount(
   (made) => {
     followPlace(made)
     followService(made)
+    keepUnsentTexts(made)
   },
 )
 

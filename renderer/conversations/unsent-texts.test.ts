@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { startWorkspace } from '#renderer/workspace.test-support.ts'
+import { keepUnsentTexts } from './unsent-texts.ts'
+
+/** The page as it comes up after a reload, or for somebody else. */
+function load(user = 'ada') {
+  const { conversations, get, end } = startWorkspace({ user })
+  keepUnsentTexts(conversations)
+  return { write: conversations.setDraft, written: () => get().drafts, end }
+}
+
+test('a text that isn’t sent outlives a reload, and goes with its user', () => {
+  const { write } = load()
+  write('otto', 'Book the')
+  write('nora', 'Sent')
+  write('nora', '')
+  expect(load('ben').written()).toEqual({})
+  const { written, end } = load()
+  expect(written()).toEqual({ otto: 'Book the' })
+  end()
+  expect(load().written()).toEqual({})
+})
