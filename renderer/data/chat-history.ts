@@ -19,7 +19,9 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
   const deferred = useDeferredValue(newest)
   // Older messages come while the user scrolls, so they are rendered in pieces; what is new shows at once.
   const isOlderOnly = deferred.history === history && deferred.last === newest.last
-  const { page, isReady, isUnread, loadingOlder, historyError } = (isOlderOnly ? deferred : newest).state
+  const { page, isReady, isUnread, isRetrying, loadingOlder, historyError } = (
+    isOlderOnly ? deferred : newest
+  ).state
   const { showScrollToBottom } = useStore(transcript.store)
 
   useEffect(() => history.open(), [history])
@@ -32,6 +34,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     hasMore: page.has_more,
     initialLoading: Boolean(owner && bot) && !isReady,
     isUnread,
+    isRetrying,
     loadingOlder,
     historyError,
     showScrollToBottom,

@@ -121,8 +121,8 @@ function useIsPainted() {
 
 /** In place of messages: the wait for them, why they are missing, or who the user is about to write to. */
 function NoMessages({ bot }: { bot: Bot }) {
-  const { initialLoading, isUnread } = useConversation().history
-  if (initialLoading) return <NoContent waitingFor={t('Loading…')} />
+  const { initialLoading, isUnread, isRetrying } = useConversation().history
+  if (initialLoading || isRetrying) return <NoContent waitingFor={t('Loading…')} />
   if (isUnread) {
     return (
       <NoContent

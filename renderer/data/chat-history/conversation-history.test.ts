@@ -175,8 +175,10 @@ it('tells of a first read that failed or made no sense, and waits no longer', as
   answers[0]?.fail()
   await expect(refreshed).rejects.toThrow('offline')
   expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true })
-  await expect(read(history.refresh(), { detail: 'Hello' })).rejects.toThrow()
-  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true })
+  const retried = history.refresh()
+  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: false, isRetrying: true })
+  await expect(read(retried, { detail: 'Hello' })).rejects.toThrow()
+  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true, isRetrying: false })
 })
 
 it('remembers the conversations written last', async () => {

@@ -28,6 +28,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
     isReady: remembered !== undefined,
     /** The service never answered, so an empty page may hide a long conversation. */
     isUnread: false,
+    /** It is asked once more. */
+    isRetrying: false,
     loadingOlder: false,
     historyError: '',
   }))
@@ -52,8 +54,7 @@ export function createConversationHistory({ bot, key, target, api, cache, before
   /** Reads the newest messages. Resolves with all that are shown then, or nothing once the history has ended. */
   async function refresh(): Promise<ChatMessage[] | undefined> {
     if (bot === undefined) return undefined
-    // The user waits for another try as for the first.
-    if (store.getState().isUnread) store.setState({ isUnread: false, isReady: false })
+    if (store.getState().isUnread) store.setState({ isUnread: false, isRetrying: true })
     try {
       const path = target === undefined ? newestPath : `${messagesPath}?around=${encodeURIComponent(target)}`
       const answer = await api<ChatPage | ChatMessage[]>(path)
@@ -70,7 +71,7 @@ export function createConversationHistory({ bot, key, target, api, cache, before
       if (isOpen && !hasServiceRead) store.setState({ isUnread: true })
       throw error
     } finally {
-      if (isOpen) store.setState({ isReady: true })
+      if (isOpen) store.setState({ isReady: true, isRetrying: false })
     }
   }
 
