@@ -85,9 +85,12 @@ test('what is written offline goes out by itself, and only what may have arrived
     await transcript.getByRole('article').filter({ hasText: text }).waitFor()
   }
   expect(await transcript.locator('.working-indicator').count(), 'nobody answers what hasn’t left').toBe(0)
+  const sending = transcript.getByText('Sending…')
+  await sending.waitFor()
   await page.context().setOffline(false)
   const arrived = () => offline.map((text) => posts(service.requests(), text).map(({ status }) => status))
   await expect.poll(arrived).toEqual([[200], [200]])
+  await sending.waitFor({ state: 'detached' })
   expect(await transcript.getByRole('alert').count()).toBe(0)
 
   // The page can't know how far a request came that the network cut.

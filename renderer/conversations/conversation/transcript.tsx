@@ -35,6 +35,9 @@ export function Transcript({ bot }: { bot: Bot }) {
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
   const failed = outgoing.filter(({ state }) => state === 'failed' || state === 'refused')
+  const isWaiting = outgoing.some(
+    ({ state, hasLeft }) => (state === 'new' || state === 'pending') && !hasLeft,
+  )
   const today = new Date().toDateString()
 
   useChatErrorToasts(bot.id, messages, showConversationError)
@@ -97,6 +100,7 @@ export function Transcript({ bot }: { bot: Bot }) {
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
         <div className="working-place">
           <WorkingIndicator visible={typing} activity={activityLabel} />
+          {isWaiting && !typing && <p className="sending-note">{t('Sending…')}</p>}
         </div>
       </div>
     </div>
