@@ -13,6 +13,7 @@ export {
   botOfPath,
   isMessagePost,
   isUnsaved,
+  isWaiting,
   type MessageBody,
   type OutboxEntry,
   outboxMessage,

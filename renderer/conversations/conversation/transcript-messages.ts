@@ -1,5 +1,5 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
+import { isWaiting, type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
 
 const byTime = (a: ChatMessage, b: ChatMessage) =>
   a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0
@@ -14,11 +14,13 @@ export function knownMessages(
   return fresh.length ? [...history, ...fresh].sort(byTime) : history
 }
 
-/** Adds the user's messages that are still on their way; each gives way to its saved twin. */
+/** Adds the user's messages that are still on their way; each gives way to its saved twin. Those still here come last. */
 export function visibleMessages(known: readonly ChatMessage[], outgoing: readonly OutboxEntry[]) {
   const saved = new Set(known.map(({ request_id }) => request_id))
-  const waiting = outgoing.filter(({ id }) => !saved.has(id)).map(outboxMessage)
-  return waiting.length ? [...known, ...waiting].sort(byTime) : known
+  const unsaved = outgoing.filter(({ id }) => !saved.has(id))
+  if (!unsaved.length) return known
+  const left = unsaved.filter((entry) => !isWaiting(entry)).map(outboxMessage)
+  return [...[...known, ...left].sort(byTime), ...unsaved.filter(isWaiting).map(outboxMessage)]
 }
 
 /** Whether a row begins a new stretch of the conversation: another day, or half an hour of silence. */

@@ -8,6 +8,7 @@ import { conversations, useConversations } from '#renderer/conversations/convers
 import { useMessageEntrance } from '#renderer/conversations/transcript/use-message-entrance.ts'
 import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
+import { isWaiting } from '#renderer/data/outbox.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
@@ -35,9 +36,6 @@ export function Transcript({ bot }: { bot: Bot }) {
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
   const failed = outgoing.filter(({ state }) => state === 'failed' || state === 'refused')
-  const isWaiting = outgoing.some(
-    ({ state, hasLeft }) => (state === 'new' || state === 'pending') && !hasLeft,
-  )
   const today = new Date().toDateString()
 
   useChatErrorToasts(bot.id, messages, showConversationError)
@@ -100,7 +98,7 @@ export function Transcript({ bot }: { bot: Bot }) {
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
         <div className="working-place">
           <WorkingIndicator visible={typing} activity={activityLabel} />
-          {isWaiting && !typing && <p className="sending-note">{t('Sending…')}</p>}
+          {outgoing.some(isWaiting) && !typing && <p className="sending-note">{t('Sending…')}</p>}
         </div>
       </div>
     </div>

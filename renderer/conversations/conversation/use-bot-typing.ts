@@ -11,7 +11,7 @@ export function useBotTyping(bot: Bot) {
   const submission = useConversations(({ typingSubmission }) => typingSubmission)
   // Nobody answers a message that hasn't left.
   const waits = outgoing.some(
-    ({ id, state, hasLeft }) => id === submission?.id && state !== 'accepted' && !hasLeft,
+    ({ id, state, leftAt }) => id === submission?.id && state !== 'accepted' && !leftAt,
   )
   const active = runs.filter(activeRun)
   const atWork = active.filter(({ status }) => status === 'running' || status === 'queued')

@@ -364,8 +364,8 @@ it('tells when a message leaves, and that it hasn’t when the attempt fails', a
   const answer = Promise.withResolvers<void>()
   service.answer = () => answer.promise
   await outbox.enqueue('ada', bot('a'), message('1'))
-  const hasLeft = () => outbox.getSnapshot()[0]?.hasLeft
-  expect(hasLeft()).toBeFalsy()
+  const hasLeft = () => Boolean(outbox.getSnapshot()[0]?.leftAt)
+  expect(hasLeft()).toBe(false)
   await expect.poll(hasLeft).toBe(true)
   answer.reject(new Error('Network is down'))
   await expect.poll(hasLeft).toBe(false)

@@ -249,7 +249,7 @@ export function createMessageOutbox({
       explicitRetries.delete(keyOf(entry))
       await storage.update(entry, { nativeAttempted: true })
       entry.nativeAttempted = true
-      entry.hasLeft = true
+      entry.leftAt = new Date().toISOString()
       publish()
     })
   }
@@ -278,7 +278,7 @@ export function createMessageOutbox({
   }
 
   async function fail(entry: OutboxEntry, error: unknown) {
-    entry.hasLeft = false
+    entry.leftAt = undefined
     publish()
     const outcome: Partial<OutboxEntry> = {}
     if (error instanceof Error && 'definitelyRejected' in error && error.definitelyRejected) {
@@ -358,7 +358,7 @@ export function createMessageOutbox({
     /** Lists a message that goes its own way: while `work` sends it, and then until the history shows it. */
     async showWhile(user: string, path: string, body: MessageBody, work: () => Promise<void>) {
       const entry = list(user, path, body)
-      entry.hasLeft = true
+      entry.leftAt = entry.createdAt
       try {
         await work()
         markAccepted(entry)

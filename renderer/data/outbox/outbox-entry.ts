@@ -26,8 +26,8 @@ export type OutboxEntry = {
   state: 'new' | 'refused' | 'pending' | 'failed' | 'accepted'
   /** The agent runtime may have the message already: it is asked before anything is sent again. */
   nativeAttempted: boolean
-  /** It is being handed over right now, or has been. */
-  hasLeft?: boolean
+  /** Since when it is being handed over, or has been. */
+  leftAt?: string
 }
 
 const botMessages = /^\/bots\/([^/]+)\/messages$/
@@ -51,8 +51,13 @@ export function isUnsaved({ state }: OutboxEntry) {
   return state === 'new' || state === 'refused'
 }
 
+/** Whether the message is still here, and will come after all that the service has by then. */
+export function isWaiting({ state, leftAt }: OutboxEntry) {
+  return (state === 'new' || state === 'pending') && !leftAt
+}
+
 /** What a conversation shows of a message until its history has it. */
-export function outboxMessage({ id, body, createdAt, state, nativeAttempted }: OutboxEntry) {
+export function outboxMessage({ id, body, createdAt, leftAt, state, nativeAttempted }: OutboxEntry) {
   const waiting = state === 'refused' ? 'error' : 'uploading'
   const attachments = body.attachments?.map((file) => {
     if (state === 'accepted') return file
@@ -66,7 +71,7 @@ export function outboxMessage({ id, body, createdAt, state, nativeAttempted }: O
     kind: 'text',
     content: body.content ?? body.question ?? '',
     reply_to: body.reply_to,
-    created_at: createdAt,
+    created_at: leftAt ?? createdAt,
     data: { attachments, outboxState: state, nativeAttempted },
   } satisfies ChatMessage
 }
