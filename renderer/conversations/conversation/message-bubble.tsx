@@ -5,6 +5,7 @@ import { conversations, useConversations } from '#renderer/conversations/convers
 import { QuestionChoices } from '#renderer/conversations/questions/question-choices.tsx'
 import { questionMovedOn } from '#renderer/conversations/questions/question-moved-on.ts'
 import { useBots } from '#renderer/data/bots.ts'
+import { dismissBrowser } from '#renderer/data/cloud-computer.ts'
 import { t } from '#renderer/data/texts.ts'
 import { BrowserHandoffCard, finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
 import { ConnectionCard } from '#renderer/tools/connection-card.tsx'
@@ -91,7 +92,11 @@ function Handoff({ message, botId }: { message: ChatMessage; botId: string }) {
           ? app().set({ mobileBrowser: true })
           : app().set({ pane: true, browserRequest: { message, nonce: Date.now(), botId } })
       }
-      onFinish={async (status) => history.updateMessage(await finishBrowserHandoff(botId, message, status))}
+      onFinish={async (status) => {
+        // It may still be connecting, and would come for nothing.
+        dismissBrowser()
+        history.updateMessage(await finishBrowserHandoff(botId, message, status))
+      }}
     />
   )
 }

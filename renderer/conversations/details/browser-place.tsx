@@ -1,7 +1,8 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { useConversation } from '#renderer/conversations/conversation/conversation-data.tsx'
+import { dismissBrowser } from '#renderer/data/cloud-computer.ts'
 import { Browser } from '#renderer/tools/browser/browser.tsx'
 import { finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
 
@@ -14,6 +15,11 @@ type BrowserPlaceProps = {
 /** The selected bot's browser, which knows what the bot asks for in the conversation. */
 export function BrowserPlace({ bot, onOpenChange }: BrowserPlaceProps) {
   const request = useApp(({ browserRequest }) => browserRequest)
+  const modal = useApp(({ modal }) => modal)
+  // One that is still connecting would cover what the user has turned to, and get what they type there.
+  useEffect(() => {
+    if (modal) dismissBrowser()
+  }, [modal])
   const { history, messages } = useConversation()
   const handoffs = useMemo(() => messages.filter(({ kind }) => kind === 'browser_handoff'), [messages])
   return (

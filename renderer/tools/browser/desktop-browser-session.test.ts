@@ -178,6 +178,20 @@ test.each([
   },
 )
 
+test('whoever clicked twice and turns to something else while the browser connects isn’t covered by it', async () => {
+  const { session, computer, control, expansions, hold, settled, countOf } = await start()
+  const answer = hold(watch)
+  void session.open(true)
+  void session.open(true)
+  await expect.poll(() => countOf(watch)).toBe(1)
+  computer.dismissBrowser()
+  answer()
+  await settled()
+  expect([new Set(expansions), control.isTaken('milo')]).toEqual([new Set(['small']), false])
+  await session.open(false)
+  expect(expansions.at(-1)).toBe('watching')
+})
+
 test('a lost connection is told, and control is owed until the service takes it back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { session, answers, lose, told, control, get, ready, countOf } = await start()

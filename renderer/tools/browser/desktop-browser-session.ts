@@ -81,6 +81,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   let isMounted = false
   /** The user closed the view, or it closed by itself, since it was last asked for. */
   let isDismissed = false
+  /** How often the user has left: whatever they asked for before that is off. */
+  let departures = 0
   /** The user means to use the browser. Whenever they don't, control is given back. */
   let wantsControl = false
   let completionId: string | undefined
@@ -197,7 +199,9 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   function open(takeOver: boolean) {
     notices.endFailure()
     set({ isLost: false })
+    const before = departures
     return operate(async () => {
+      if (departures !== before) return
       isDismissed = false
       try {
         if (view.generation())
@@ -248,6 +252,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
 
   function collapse() {
     isDismissed = true
+    departures += 1
     leave()
     const shrunk = shrink()
     return inTurn(() => shrunk)

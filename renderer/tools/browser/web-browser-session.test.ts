@@ -127,6 +127,22 @@ test('a request for help that is answered elsewhere closes the window', async ()
   await expect.poll(() => [opened.closed, control.isTaken('milo')]).toEqual([true, false])
 })
 
+test('a request for help that is answered while the browser connects leaves no window behind', async () => {
+  const { session, answers, opened, control } = start()
+  session.setHandoffs([handoffOf('pending')])
+  answers[attach] = async () => {
+    await control.release('milo')
+    session.setHandoffs([handoffOf('done')])
+    return { url: address }
+  }
+  await session.open(true)
+  expect([opened.closed, opened.location.replace.mock.calls, control.isTaken('milo')]).toEqual([
+    true,
+    [],
+    false,
+  ])
+})
+
 test('an answer that fails can be given again, also that the user is done', async () => {
   const { session, answers, onFinish, get } = start()
   session.setHandoffs([handoffOf('pending')])

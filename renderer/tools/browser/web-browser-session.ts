@@ -156,13 +156,15 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
 
   /** Takes over the bot's requests for help, answered ones too, whenever any changes. */
   function setHandoffs(handoffs: readonly ChatMessage[]) {
-    const { handoff: known, isFinishing, isOpened, isControlling } = get()
+    const { handoff: known, isFinishing, isOpened, isControlling, isBusy } = get()
     const handoff = handoffs.find(isPending)
     if (handoff === known) return
     set({ handoff })
     const isAnswered = handoffs.some((message) => message.id === known?.id && !isPending(message))
+    if (!isAnswered || isFinishing) return
     // Answered in the conversation or on another device: the bot goes on and needs its browser.
-    if (isAnswered && !isFinishing && (isOpened || isControlling)) void release()
+    if (isBusy) closeViewer()
+    if (isOpened || isControlling) void release()
   }
 
   function mount() {
