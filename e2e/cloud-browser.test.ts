@@ -152,7 +152,9 @@ test('on the web a bot’s user signs in for it in a window of its own, which ca
   await signIn(page, service)
   const { bot, computer } = await takeUpRequest(page, service)
   const takeControl = page.getByRole('button', { name: 'Take control' })
-  const [viewer] = await Promise.all([page.waitForEvent('popup'), takeControl.click()])
+  // Only a click on this button may open a window: the request leads to it.
+  await expect.poll(() => takeControl.evaluate((button) => button.matches(':focus-visible'))).toBe(true)
+  const [viewer] = await Promise.all([page.waitForEvent('popup'), page.keyboard.press('Enter')])
   await expect.poll(() => viewer.title()).toBe('Bots browser connected')
   await viewer.keyboard.type('mira@ex')
   await expect.poll(() => computer()?.typed).toEqual({ email: 'mira@ex' })

@@ -1,5 +1,5 @@
 import { MousePointer2, MousePointer2Off, Undo2 } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { type Ref, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Bot } from '#common/records/bot.ts'
 import { account } from '#renderer/data/account.ts'
@@ -16,13 +16,18 @@ import {
 } from './web-browser-session.ts'
 import './browser.css'
 
+/** Shows the focus to those who clicked, too. */
+const visibly: FocusOptions & { focusVisible: boolean } = { focusVisible: true }
+
 /** The bot's browser in a window of its own; here are the controls for it. */
 export function WebBrowser({
   bot,
   handoffs,
+  request,
+  onRequestConsumed,
   onOpenChange,
   onFinish,
-}: Omit<BrowserProps, 'request' | 'onRequestConsumed'>) {
+}: BrowserProps) {
   const latest = useRef({ onFinish })
   latest.current = { onFinish }
   const [session] = useState(() =>
@@ -41,16 +46,26 @@ export function WebBrowser({
     return () => onOpenChange(false)
   }, [isInUse, onOpenChange])
   useEffect(() => session.setHandoffs(handoffs), [session, handoffs])
-  return <WebBrowserControls bot={bot} state={state} session={session} />
+
+  const takeControl = useRef<HTMLButtonElement>(null)
+  // Only a click here may open a window, so whoever asked for the browser elsewhere is led to the button for it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request is taken up once.
+  useEffect(() => {
+    if (!request) return
+    takeControl.current?.focus(visibly)
+    onRequestConsumed()
+  }, [request?.nonce])
+  return <WebBrowserControls bot={bot} state={state} session={session} takeControl={takeControl} />
 }
 
 type WebBrowserControlsProps = {
   bot: Pick<Bot, 'name'>
   state: WebBrowserState
   session: Pick<WebBrowserSession, 'open' | 'release' | 'finish'>
+  takeControl?: Ref<HTMLButtonElement>
 }
 
-export function WebBrowserControls({ bot, state, session }: WebBrowserControlsProps) {
+export function WebBrowserControls({ bot, state, session, takeControl }: WebBrowserControlsProps) {
   const { isOpened, isControlling, isBusy, isFinishing, isUnfinished, error, handoff } = state
   const isOut = isOpened || isControlling
   return (
@@ -63,6 +78,7 @@ export function WebBrowserControls({ bot, state, session }: WebBrowserControlsPr
       />
       <div className="actions">
         <button
+          ref={takeControl}
           type="button"
           className={handoff && !isOut ? 'button primary' : 'button'}
           disabled={isBusy}
