@@ -192,6 +192,17 @@ test('whoever clicked twice and turns to something else while the browser connec
   expect(expansions.at(-1)).toBe('watching')
 })
 
+test('whoever leaves just as the browser comes up isn’t told that it failed', async () => {
+  const { session, bridge, computer, control, told } = await start()
+  vi.spyOn(bridge, 'setBrowserExpanded').mockImplementationOnce(async () => {
+    computer.dismissBrowser()
+    throw broken
+  })
+  await session.open(true)
+  await expect.poll(() => control.isTaken('milo')).toBe(false)
+  expect(told()).toEqual([])
+})
+
 test('a lost connection is told, and control is owed until the service takes it back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { session, answers, lose, told, control, get, ready, countOf } = await start()

@@ -214,8 +214,10 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         set({ isExpanded: true })
         if (takeOver) enterControl()
       } catch (failure) {
+        // Who has left already needn't hear of it.
+        const isWanted = !isOver()
         await detach()
-        throw failure
+        if (isWanted) throw failure
       }
     })
   }
