@@ -18,6 +18,7 @@ import {
   measureTranscriptTasks,
 } from './bench/meeting-figures.ts'
 import { openProgram, type Program } from './bench/open-program.ts'
+import { measureLook, measureUpload, measureUploadMemory } from './bench/recording-figures.ts'
 
 type Row = { name: string; aim: number; measure: (program: Program) => Promise<Figure> }
 
@@ -43,6 +44,11 @@ const areas: Record<string, Row[]> = {
   apps: [
     { name: 'From the answer with 800 apps to a window full of them', aim: 1, measure: measureCatalogue },
     { name: 'Longest task until all 800 apps stand there', aim: 1, measure: measureCatalogueTasks },
+  ],
+  recording: [
+    { name: 'Bringing a recording of 200 MB to the service', aim: 1.1, measure: measureUpload },
+    { name: 'Memory held by that, beside three of its parts', aim: 1, measure: measureUploadMemory },
+    { name: 'A look for calls while nothing happens', aim: 1.5, measure: measureLook },
   ],
   sound: [{ name: 'An hour of live sound of a meeting', aim: 1.5, measure: measureLiveSound }],
 }
