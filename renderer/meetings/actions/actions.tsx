@@ -91,6 +91,7 @@ type GroupsProps = LibraryScreenProps & { filters: ActionFilters; hidesEmptiness
 function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProps) {
   const { data: all, loading, error, refresh } = useLibraryResource(library.actions)
   useLiveUpdates(refresh, changesActions)
+  const locale = useLocale()
   const { people } = useDirectory()
   const user = useUser()
   const today = useToday()
@@ -110,8 +111,8 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
   )
   const first = useMemo(() => visible.slice(0, firstRows), [visible])
   const shown = useDeferredValue(visible, first)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one.
-  const groups = useMemo(() => groupActions(shown, filters), [shown, filters, today])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one, and their names are translated.
+  const groups = useMemo(() => groupActions(shown, filters), [shown, filters, today, locale])
 
   const hasContent = own.length > 0
   useEffect(() => {

@@ -25,12 +25,14 @@ type GroupsProps = {
 /** The meetings under the days, and then the months, in which they were. */
 export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
   const { meetings: all, found, directory, references, canRemove } = props
-  useLocale()
+  const locale = useLocale()
   const shown = usePortions(all, firstRows)
-  const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the groups are known by their names, which are translated.
+  const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown, locale])
   const isHidden = ({ id }: Meeting) => found !== undefined && !found.has(id)
   return [...groups].map(([label, rows]) => (
-    <ListGroup key={label} label={label} hidden={rows.every(isHidden)}>
+    // In another language every row reads otherwise.
+    <ListGroup key={`${locale} ${label}`} label={label} hidden={rows.every(isHidden)}>
       {rows.map((meeting) => (
         <li key={meeting.id} className="meeting-item" hidden={isHidden(meeting)}>
           <MeetingRow
