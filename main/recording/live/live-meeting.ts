@@ -332,7 +332,9 @@ export class LiveMeeting implements RecordedMeeting {
   }
 
   #requireOpen() {
-    if (this.#isDisposed || this.#isEnding) throw new Error('Meeting chat closed')
+    // A sound journal that has failed has a hole, so nothing may go on from it.
+    const hasFailed = this.state.status === 'failed'
+    if (this.#isDisposed || this.#isEnding || hasFailed) throw new Error('Meeting chat closed')
   }
 
   /** Whatever is answered after the end is dropped. */

@@ -63,12 +63,16 @@ export async function convertTracks(folder: string, encoder: string | undefined,
       await rename(unfinished, join(folder, result))
     } catch (error) {
       // Its own verdict on what was recorded will always be the same: go on without the track.
-      if (typeof (error as { code?: unknown }).code !== 'number') throw error
+      const { code, stderr = '' } = error as { code?: unknown; stderr?: string }
+      if (typeof code !== 'number' || fullDisk.test(stderr)) throw error
     } finally {
       for (const file of [list, unfinished]) await rm(file, { force: true }).catch(() => {})
     }
   }
 }
+
+/** The system's own words. Once there is room again, the track can be had. */
+const fullDisk = /No space left on device|not enough space on the disk/i
 
 const isThere = (file: string) =>
   stat(file).then(
