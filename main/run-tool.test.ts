@@ -16,3 +16,8 @@ test('gives what a program prints, and ends one that fails, hangs or never stops
   ).rejects.toThrow('maxBuffer')
   await expect(runTool('/no/such/program', [], { patience: 1_000 })).rejects.toThrow('ENOENT')
 })
+
+test('a program that succeeds by its exit code alone has failed', async () => {
+  const torn = run('console.error("trailer: No space left")', { failsWith: /No space left/ })
+  await expect(torn).rejects.toThrow('trailer: No space left')
+})

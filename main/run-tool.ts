@@ -6,6 +6,8 @@ export type ToolLimits = {
   patience: number
   /** In bytes; a program that says more is killed. */
   longestOutput?: number
+  /** Words among its errors that mean a failure, whatever its exit code says. */
+  failsWith?: RegExp
 }
 
 /** Resolves to what the program printed. Rejects when it can't start, fails, or passes a limit. */
@@ -13,12 +15,13 @@ export type RunTool = (file: string, args: readonly string[], limits: ToolLimits
 
 const execute = promisify(execFile)
 
-export const runTool: RunTool = async (file, args, { patience, longestOutput = 1024 * 1024 }) => {
-  const { stdout } = await execute(file, args, {
+export const runTool: RunTool = async (file, args, { patience, longestOutput = 1024 * 1024, failsWith }) => {
+  const { stdout, stderr } = await execute(file, args, {
     timeout: patience,
     maxBuffer: longestOutput,
     killSignal: 'SIGKILL',
     windowsHide: true,
   })
+  if (failsWith?.test(stderr)) throw Object.assign(new Error(stderr.trim()), { stderr })
   return stdout
 }

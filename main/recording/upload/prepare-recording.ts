@@ -4,6 +4,7 @@ import { extname, join } from 'node:path'
 import type { RecordingTiming } from '#bridge/contract.ts'
 import { type RunTool, runTool } from '../../run-tool.ts'
 import { t } from '../../texts.ts'
+import { fullDisk } from '../full-disk.ts'
 
 /** A track that was captured in several pieces. Offsets are in seconds; a negative one marks a piece to leave out. */
 type Piece = { file: string; offset: number }
@@ -27,7 +28,8 @@ export async function prepareRecording(
   run: RunTool = runTool,
 ) {
   const path = (name: string) => join(directory, name)
-  const start = (args: string[]) => run(encoder, ['-nostdin', '-y', '-v', 'error', ...args], { patience })
+  const start = (args: string[]) =>
+    run(encoder, ['-nostdin', '-y', '-v', 'error', ...args], { patience, failsWith: fullDisk })
   const input = (name: string) => ['-protocol_whitelist', 'file,pipe', '-i', path(name)]
 
   /** A name never holds half a file. Nor do two encoders share one: the program outlives an app that is killed. */

@@ -3,6 +3,7 @@ import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type RunTool, runTool } from '../../../run-tool.ts'
 import { t } from '../../../texts.ts'
+import { fullDisk } from '../../full-disk.ts'
 import { recorderFiles } from './recorder-files.ts'
 
 const patience = 60 * 60_000
@@ -59,10 +60,14 @@ export async function convertTracks(folder: string, encoder: string | undefined,
     const input = ['-protocol_whitelist', 'file,pipe', '-f', 'concat', '-i', list]
     const output = ['-movflags', '+faststart', '-abort_on', 'empty_output', '-f', 'mp4', unfinished]
     try {
-      await run(encoder, ['-nostdin', '-y', '-v', 'error', ...input, ...options, ...output], { patience })
+      await run(encoder, ['-nostdin', '-y', '-v', 'error', ...input, ...options, ...output], {
+        patience,
+        failsWith: fullDisk,
+      })
       await rename(unfinished, join(folder, result))
     } catch (error) {
       // Its own verdict on what was recorded will always be the same: go on without the track.
+      // On a full disk there is a track once there is room again.
       const { code, stderr = '' } = error as { code?: unknown; stderr?: string }
       if (typeof code !== 'number' || fullDisk.test(stderr)) throw error
     } finally {
@@ -70,9 +75,6 @@ export async function convertTracks(folder: string, encoder: string | undefined,
     }
   }
 }
-
-/** The system's own words. Once there is room again, the track can be had. */
-const fullDisk = /No space left on device|not enough space on the disk/i
 
 const isThere = (file: string) =>
   stat(file).then(
