@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
+import { calendarSlug } from '../calendars.ts'
 import type { OneAtATime } from '../one-at-a-time.ts'
 import type { OnboardingOptions } from './create-onboarding.ts'
 
@@ -49,7 +50,7 @@ export function createCalendarConnection(
       const { items } = await api<{ items: ConnectedAccount[] }>('/calendar-accounts')
       const connected = items
         .filter(({ status }) => status === 'ACTIVE')
-        .map(({ service_slug, toolkit }) => service_slug ?? toolkit?.slug ?? '')
+        .map(calendarSlug)
         .filter((slug) => known.includes(slug))
       set({ connected })
       if (connected.length > 0 && get().waiting) onConnected()

@@ -72,6 +72,11 @@ test('a removal says what has really happened', async () => {
   expect(showError).toHaveBeenCalledOnce()
   expect(onAccountsChanged).not.toHaveBeenCalled()
 
+  answers['GET /accounts'] = new Error('Offline')
+  await page.removeAccount('two')
+  expect(shown()).toEqual(['one', 'two', 'three'])
+  expect(showError).toHaveBeenCalledOnce()
+
   answers['DELETE /accounts/two'] = () => {
     answers['GET /accounts'] = accountsOf('one', 'three')
     throw new Error('The answer was lost')

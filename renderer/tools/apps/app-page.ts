@@ -220,7 +220,8 @@ export function createAppPage({
         accounts: restoreListItem(accounts, before, id) as ConnectedAccount[],
         error: words(error),
       }))
-      showError(t('Could not remove account. It has been restored.'))
+      // Whoever can't be asked hasn't kept it for certain.
+      if (left) showError(t('Could not remove account. It has been restored.'))
       return false
     } finally {
       leaving = undefined
