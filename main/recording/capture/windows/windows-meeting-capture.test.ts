@@ -4,7 +4,7 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { CaptureCommand, CaptureTrack } from '#bridge/contract.ts'
+import type { CaptureCommand, CaptureEvents, CaptureTrack } from '#bridge/contract.ts'
 import { faultsOf, readMarks, type Track, whole, writeMarks } from '#local/capture/sound-marks.ts'
 import { findProgram } from '#scripts/find-program.ts'
 import { createPlayedClock } from '../../../played-clock.test-support.ts'
@@ -55,6 +55,8 @@ function pretendElectron() {
     removeHandler: (channel: string) => void ipcMain.handlers.delete(channel),
   })
   const pages: ReturnType<typeof openPage>[] = []
+  /** What a page does before it answers. */
+  const work: { [Action in CaptureCommand['action']]?: () => Promise<void> } = {}
 
   function openPage(channel: string) {
     const mainFrame = {}
@@ -70,6 +72,7 @@ function pretendElectron() {
       async executeJavaScript(script: string) {
         const command: CaptureCommand = JSON.parse(/detail: (.*) }\)\)$/.exec(script)?.[1] ?? '')
         commands.push(command)
+        await work[command.action]?.()
         const timing = { microphoneOffset: 0, videoOffset: 0 }
         ipcMain.emit(`${channel}-result`, { senderFrame: mainFrame }, command.id, timing)
       },
@@ -80,6 +83,8 @@ function pretendElectron() {
       /** One piece of what a recorder made. */
       send: async (track: CaptureTrack, id: number, begins: number, bytes: Uint8Array) =>
         ipcMain.handlers.get(`${channel}-chunk`)?.({ senderFrame: mainFrame }, { track, id, begins }, bytes),
+      tell: <Kind extends keyof CaptureEvents>(kind: Kind, value: CaptureEvents[Kind]) =>
+        ipcMain.emit(`${channel}-event`, { senderFrame: mainFrame }, kind, value),
       crash: () => contents.emit('render-process-gone'),
     }
   }
@@ -96,13 +101,13 @@ function pretendElectron() {
     isDestroyed = () => false
     destroy() {}
   }
-  return { electron: { BrowserWindow, ipcMain } as never, pages }
+  return { electron: { BrowserWindow, ipcMain } as never, pages, work }
 }
 
 async function openEngine() {
   const root = await mkdtemp(join(tmpdir(), 'windows-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
-  const { electron, pages } = pretendElectron()
+  const { electron, pages, work } = pretendElectron()
   const clock = createPlayedClock()
   const onUnexpectedStop = vi.fn()
   const nothing = () => {}
@@ -143,7 +148,7 @@ async function openEngine() {
       return bytes.subarray(cut(i), cut(i + 1))
     })
   }
-  return { engine, pages, clock, start, hear, onUnexpectedStop }
+  return { engine, pages, work, clock, start, hear, onUnexpectedStop }
 }
 
 const send = (id: string, engine: Awaited<ReturnType<typeof openEngine>>['engine']) =>
@@ -183,6 +188,39 @@ test('a page that crashes at once again ends the recording', async () => {
   await expect
     .poll(() => onUnexpectedStop.mock.calls)
     .toMatchObject([[{ message: 'Recording stopped unexpectedly; local files retained.' }]])
+})
+
+test('a stop gets whatever a page has left that crashes, be it before or meanwhile', async () => {
+  const { engine, pages, work, clock, start, onUnexpectedStop } = await openEngine()
+  await start()
+  clock.pass(12_000)
+  pages[0]?.crash()
+  await engine.pause()
+  await engine.stop()
+  work.stop = async () => void pages.at(-1)?.crash()
+  await start()
+  await engine.stop()
+  await start()
+  expect(onUnexpectedStop).not.toHaveBeenCalled()
+})
+
+test('who stops a recording that is breaking off gets its last pieces, and the next one is left alone', async () => {
+  const { engine, pages, work, start, onUnexpectedStop } = await openEngine()
+  const folder = await start()
+  const lastPieces = Promise.withResolvers<void>()
+  work.stop = () => lastPieces.promise
+  pages[0]?.tell('error', 'Unable to save recording. Check available disk space.')
+  let hasStopped = false
+  const stopped = engine.stop().then(() => {
+    hasStopped = true
+  })
+  await pages[0]?.send('system', 1, 0, new Uint8Array(100))
+  expect(hasStopped).toBe(false)
+  lastPieces.resolve()
+  await stopped
+  expect(await readdir(folder)).toContain('system-1-0.000.webm')
+  await start()
+  expect(onUnexpectedStop).not.toHaveBeenCalled()
 })
 
 test('a full disk costs the picture, and no sound', async () => {

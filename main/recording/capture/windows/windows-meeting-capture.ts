@@ -38,8 +38,8 @@ export type WindowsCaptureTools = {
 
 /** What runs: the page that records, and where its pieces go. */
 type Running = {
-  directory: string
-  page: RecorderPage
+  /** Undefined after a crash, until the next one is there. */
+  page: RecorderPage | undefined
   files: RecorderFiles
   /** Something was filmed, be it only for a while. */
   hasPicture: boolean
@@ -47,6 +47,10 @@ type Running = {
   elapsed: number
   since: number | undefined
   openedAt: number
+  /** Settles with its last pieces. There as soon as anything ends it. */
+  ended?: Promise<void>
+  /** Its user waits for that, and needn't be told that it broke off. */
+  isStopped?: boolean
 }
 
 type Source = { id: string; name: string; kind: 'window' | 'display'; detected?: MeetingWindow }
@@ -61,7 +65,6 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   readonly #tools: WindowsCaptureTools
   #source: Source | undefined
   #running: Running | undefined
-  #isStopping = false
 
   constructor(surroundings: EngineSurroundings, tools: WindowsCaptureTools) {
     super(surroundings, tools.createLiveMeeting)
@@ -89,77 +92,93 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   async start(recording: NewRecording) {
     if (this.#running) throw new Error(t('A meeting is already recording'))
     const directory = await this.begin(recording, async () => this.videoPlatform)
-    const files = createRecorderFiles(directory, {
-      onPictureLost: () => void this.changeVideo(false).catch(() => {}),
-    })
-    this.#isStopping = false
-    let page: RecorderPage | undefined
+    const running: Running = {
+      page: undefined,
+      files: createRecorderFiles(directory, {
+        onPictureLost: () => void this.changeVideo(false).catch(() => {}),
+      }),
+      hasPicture: this.#source !== undefined,
+      elapsed: 0,
+      since: undefined,
+      openedAt: this.#tools.clock.now(),
+    }
     try {
-      page = await this.#openPage(files)
-      const timing = await this.#record(page, 0)
+      const timing = await this.#record(running)
+      running.since = this.#tools.clock.now()
+      this.#running = running
       await writeTiming(directory, timing)
     } catch (error) {
-      page?.close()
+      this.#running = undefined
+      running.page?.close()
       this.breakOff()
       throw error
     }
-    const now = this.#tools.clock.now()
-    const hasPicture = this.#source !== undefined
-    this.#running = { directory, page, files, hasPicture, elapsed: 0, since: now, openedAt: now }
   }
 
-  #openPage(files: RecorderFiles) {
-    return openRecorderPage({
+  /** Opens a page that records from now on. */
+  async #record(running: Running) {
+    const page = await openRecorderPage({
       ...this.#tools,
       // Bound to this recording: a late piece can't get into the next one's folder.
-      append: (file: RecorderFile, bytes: Uint8Array) => files.append(file, bytes),
+      append: (file: RecorderFile, bytes: Uint8Array) => running.files.append(file, bytes),
       on: (kind, value) => this.#hear(kind, value),
-      onCrash: () => void this.#goOn(),
+      onCrash: () => {
+        running.page = undefined
+        void this.#goOn(running)
+      },
     })
-  }
-
-  #record(page: RecorderPage, begins: number) {
+    if (running.ended) page.close()
+    running.page = page
     return page.start({
       source: this.#source?.id,
       microphone: this.microphoneEnabled,
       systemAudio: this.systemEnabled,
-      begins,
+      begins: recordedTime(running, this.#tools.clock.now()) / 1000,
     })
   }
 
   /** The page has crashed: another one takes the same recording up. */
-  async #goOn() {
-    const running = this.#running
-    if (!running || this.#isStopping) return
+  async #goOn(running: Running) {
+    if (this.#running !== running || running.ended) return
     const now = this.#tools.clock.now()
     try {
       if (now - running.openedAt < shortestLife) throw new Error('The recorder crashed twice')
       running.openedAt = now
-      const page = await this.#openPage(running.files)
-      if (this.#running !== running || this.#isStopping) return page.close()
-      running.page = page
-      await this.#record(page, recordedTime(running, this.#tools.clock.now()) / 1000)
-      if (running.since === undefined) await page.request({ action: 'pause' })
+      await this.#record(running)
+      if (running.since === undefined) await running.page?.request({ action: 'pause' })
     } catch {
-      this.#breakOff(t('Recording stopped unexpectedly; local files retained.'))
+      this.#breakOff(running, t('Recording stopped unexpectedly; local files retained.'))
     }
   }
 
-  #breakOff(reason: string) {
-    const running = this.#running
-    if (!running || this.#isStopping) return
-    this.#running = undefined
-    this.breakOff()
-    this.audioOnly()
-    const tell = () => this.surroundings.onUnexpectedStop(new Error(reason))
-    // The recorders' last pieces are worth waiting for.
-    running.page
-      .stop()
+  /** Ends it, unless that has begun. Settles once the recorders' last pieces are in the folder. */
+  #end(running: Running) {
+    const end = async () => {
+      try {
+        await running.page?.stop().catch((error) => {
+          // One that has crashed has nothing more to give.
+          if (running.page) throw error
+        })
+      } finally {
+        await running.files.settled()
+        running.page?.close()
+        this.audioOnly()
+      }
+      if (!running.hasPicture) await running.files.dropPicture()
+    }
+    running.ended ??= end()
+    return running.ended
+  }
+
+  #breakOff(running: Running | undefined, reason: string) {
+    if (!running || running.ended) return
+    void this.#end(running)
       .catch(() => {})
-      .then(() => running.files.settled())
-      .finally(() => {
-        running.page.close()
-        tell()
+      .then(() => {
+        if (running.isStopped) return
+        this.#running = undefined
+        this.breakOff()
+        this.surroundings.onUnexpectedStop(new Error(reason))
       })
   }
 
@@ -176,9 +195,9 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
         this.#source = undefined
         onVideoStopped()
       },
-      'devices-changed': () => void this.#running?.page.request({ action: 'reconnect' }).catch(() => {}),
+      'devices-changed': () => void this.#running?.page?.request({ action: 'reconnect' }).catch(() => {}),
       sounds: (sounds) => onCaptureStatus({ ...sounds, video: true, permissionDenied: false }),
-      error: (reason) => this.#breakOff(t(String(reason))),
+      error: (reason) => this.#breakOff(this.#running, t(String(reason))),
     }
     if (Object.hasOwn(events, kind)) events[kind](value)
   }
@@ -186,25 +205,21 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   async stop() {
     const running = this.#running
     if (!running) return this.breakOff()
-    this.#isStopping = true
+    running.isStopped = true
     try {
-      await running.page.stop()
-      await running.files.settled()
-      if (!running.hasPicture) await running.files.dropPicture()
+      await this.#end(running)
     } catch (error) {
       this.breakOff()
       throw error
     } finally {
       this.#running = undefined
-      running.page.close()
-      this.audioOnly()
     }
     this.finish()
   }
 
   async pause() {
     const running = this.#requireRunning()
-    await running.page.request({ action: 'pause' })
+    await running.page?.request({ action: 'pause' })
     running.elapsed = recordedTime(running, this.#tools.clock.now())
     running.since = undefined
     this.liveMeeting?.setPaused(true)
@@ -212,7 +227,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
 
   async resume() {
     const running = this.#requireRunning()
-    await running.page.request({ action: 'resume' })
+    await running.page?.request({ action: 'resume' })
     running.since ??= this.#tools.clock.now()
     this.liveMeeting?.setPaused(false)
   }
@@ -224,7 +239,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
 
   async #film(source: Source) {
     const running = this.#running
-    await running?.page.request({ action: 'video', value: source.id })
+    await running?.page?.request({ action: 'video', value: source.id })
     if (running) running.hasPicture = true
     this.#source = source
     this.surroundings.onVideoStopped()
@@ -271,12 +286,12 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
 
   async changeVideo(isOn: boolean) {
     if (isOn) return void (await this.chooseWindow())
-    await this.#running?.page.request({ action: 'video', value: null })
+    await this.#running?.page?.request({ action: 'video', value: null })
     this.audioOnly()
   }
 
   async changeAudio(source: 'microphone' | 'system-audio', isOn: boolean) {
-    await this.#running?.page.request({ action: source, value: isOn })
+    await this.#running?.page?.request({ action: source, value: isOn })
     if (source === 'microphone') this.microphoneEnabled = isOn
     else this.systemEnabled = isOn
   }
