@@ -42,10 +42,7 @@ export type LiveMeeting = {
   snapshotForChat: (requestId: string, botId: string) => Promise<TranscriptSnapshot>
   acknowledgeChat: (requestId: string) => Promise<void>
 
-  /**
-   * Deletes the meeting on the service, also after `finish` or `dispose`; one that isn't there any more counts as
-   * deleted. Ends everything else in any case.
-   */
+  /** Ends everything at once. Resolves when nothing is on its way any more that would make the meeting known. */
   cancel: () => Promise<void>
   /** Ends everything at once. What stands in the folder stays. */
   dispose: () => void

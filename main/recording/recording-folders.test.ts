@@ -103,6 +103,18 @@ test('a recording that is thrown away during an outage is gone here, and on the 
   ])
 })
 
+test('what is thrown away while it is captured or sent stays until that has ended', async () => {
+  const forget = vi.fn(async () => {})
+  const { root, folders } = await createStore({ forget })
+  await folders.prepareCountdown(id, false)
+  await folders.writeManifest({ ...manifest, titleSource: 'call' })
+  await folders.discard(id)
+  expect(await folders.pending('mira')).toEqual([])
+  await folders.cancel(id)
+  await expect.poll(() => readdir(root)).toEqual([])
+  expect(forget).toHaveBeenCalledTimes(1)
+})
+
 test('what live transcription kept goes after a week', async () => {
   const { root, folders } = await createStore()
   await folders.prepareCountdown(id, false)

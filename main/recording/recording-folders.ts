@@ -50,7 +50,7 @@ export function createRecordingFolders({
 }) {
   /** The recording that is being captured. */
   let captureId: string | undefined
-  /** Thrown away, and just being deleted. */
+  /** Thrown away, and being finished by whoever did so. */
   const canceling = new Set<string>()
 
   function directory(id: string) {
@@ -61,27 +61,34 @@ export function createRecordingFolders({
   const write = (id: string, name: string, value: unknown, flag = 'w') =>
     writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag })
 
-  const discard = (id: string) => write(id, 'canceled.json', {}).catch(ignoreMissing)
+  async function discard(id: string) {
+    canceling.add(id)
+    await write(id, 'canceled.json', {}).catch(ignoreMissing)
+  }
 
-  /** Throws a recording away. That the service can't be reached holds nobody up: it is told later. */
-  async function cancel(id: string, isForgotten = false) {
+  /**
+   * Throws a recording away. The service holds nobody up: it is told afterwards, and once `silence` has settled. Until
+   * then something may still be on its way there that would bring the meeting back.
+   */
+  async function cancel(id: string, isForgotten = false, silence?: Promise<void>) {
     const folder = directory(id)
     if (captureId === id) captureId = undefined
     const isProvisional = await exists(join(folder, 'countdown.json'))
     await discard(id)
     const manifest = isForgotten || isProvisional ? undefined : await readManifest(id).catch(() => undefined)
-    if (manifest) void finishCancel(manifest)
-    else await remove(folder)
+    if (manifest) return void finishCancel(manifest, silence)
+    await remove(folder)
+    canceling.delete(id)
   }
 
-  async function finishCancel({ id, owner }: RecordingManifest) {
-    if (canceling.has(id)) return
+  async function finishCancel({ id, owner }: RecordingManifest, silence?: Promise<void>) {
     canceling.add(id)
     try {
       const folder = directory(id)
       const files = await readdir(folder)
       const media = files.filter((name) => name !== 'manifest.json' && name !== 'canceled.json')
       for (const name of media) await remove(join(folder, name))
+      await silence
       await forget(id, owner)
       await remove(folder)
     } catch {
@@ -118,7 +125,7 @@ export function createRecordingFolders({
     })
     if (!manifest) return void (await remove(folder))
     if (manifest.owner !== owner) return
-    if (isCanceled) return void finishCancel(manifest)
+    if (isCanceled) return canceling.has(id) ? undefined : void finishCancel(manifest)
     if (await exists(join(folder, 'countdown.json'))) {
       if (id !== captureId) await remove(folder)
       return
@@ -164,7 +171,7 @@ export function createRecordingFolders({
     uploaded,
     failed: (id: string, error: string, authRequired = false) =>
       write(id, 'failure.json', { error, authRequired, failureAt: new Date(now()).toISOString() }),
-    /** Notes that the recording is unwanted, while it is still being captured or sent. */
+    /** Notes that the recording is unwanted, while it is still being captured or sent. `cancel` follows. */
     discard,
     cancel,
     async pending(owner: string) {

@@ -113,11 +113,10 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     const { folders } = this.surroundings
     await folders.discard(id)
     const live = this.#finishing.get(id)?.live ?? (this.liveMeeting?.id === id ? this.liveMeeting : undefined)
-    // Where it can't delete the meeting on the service, the folder's own way does so later.
-    if (live && this.#heldBack?.id !== id) await live.cancel().catch(() => {})
+    const silence = live?.cancel()
     if (this.liveMeeting?.id === id) this.#drop()
     this.#finishing.delete(id)
-    await folders.cancel(id, isForgotten)
+    await folders.cancel(id, isForgotten, silence)
   }
 
   async upload(recording: RecordingUpload) {

@@ -35,7 +35,8 @@ async function openEngine() {
   const root = await mkdtemp(join(tmpdir(), 'capture-'))
   onTestFinished(() => rm(root, { recursive: true, force: true }))
   const sync = vi.fn(async () => {})
-  const folders = createRecordingFolders({ root, now: Date.now, forget: async () => {}, sync })
+  const forget = vi.fn(async () => {})
+  const folders = createRecordingFolders({ root, now: Date.now, forget, sync })
   const live: ReturnType<typeof createLive>[] = []
   const helper = createCaptureHelper({ file: 'native/bin/meeting-capture', runTool })
   const started: ReturnType<typeof helper.start>[] = []
@@ -75,7 +76,7 @@ async function openEngine() {
   const recording = { id, owner: 'mira', title: 'Budget', titleSource: 'call' as const, countdown: false }
   const marks = (track: 'system' | 'microphone') =>
     readMarks(join(root, id, `${track}.m4a`), track, { ffmpeg })
-  return { engine, recording, id, root, folders, live, started, told, onUnexpectedStop, sync, marks }
+  return { engine, recording, id, root, folders, live, started, told, onUnexpectedStop, sync, forget, marks }
 }
 
 test('a recording has every second of both sounds, without its pauses', async () => {
@@ -146,5 +147,22 @@ test('the last words of one meeting are transcribed while the next is recorded',
   await uploaded
   expect(sync).toHaveBeenCalledTimes(1)
   expect(live.map(({ dispose }) => dispose.mock.calls.length)).toEqual([1, 0])
+  await engine.stop()
+})
+
+test('a discarded recording holds up no other, and the service hears of its end last', async () => {
+  const { engine, recording, id, root, live, forget } = await openEngine()
+  const creating = Promise.withResolvers<void>()
+  await engine.start(recording)
+  live[0]?.cancel.mockReturnValueOnce(creating.promise)
+  await engine.stop()
+  await engine.cancel(id)
+  const next = randomUUID()
+  await engine.start({ ...recording, id: next })
+  await expect.poll(() => readdir(join(root, id))).toEqual(['canceled.json', 'manifest.json'])
+  expect(forget).not.toHaveBeenCalled()
+  creating.resolve()
+  await expect.poll(() => readdir(root)).toEqual([next])
+  expect(forget.mock.calls).toEqual([[id, 'mira']])
   await engine.stop()
 })

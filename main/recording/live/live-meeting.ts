@@ -1,5 +1,4 @@
 import type { LiveMeetingState } from '#bridge/contract.ts'
-import { statusOf } from '#common/answer-error.ts'
 import { backoff } from '#common/backoff.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Clock } from '../../clock.ts'
@@ -282,17 +281,8 @@ export class LiveMeeting implements RecordedMeeting {
   }
 
   async cancel() {
-    this.#isEnding = true
     this.dispose()
-    if (!this.#creation) return
-    try {
-      // The service must see the deletion last.
-      await this.#creation.catch(() => {})
-      await this.#request(requestPath('meetings', this.id), { method: 'DELETE' })
-    } catch (error) {
-      // Only the text: signing in again must not bring back what was thrown away.
-      if (statusOf(error) !== 404) throw new Error(messageOf(error))
-    }
+    await this.#creation?.catch(() => {})
   }
 
   dispose() {
