@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Surroundings } from '#renderer/app/app.ts'
-import type { OutboxEntry } from '#renderer/data/outbox.ts'
+import type { MessageBody, OutboxEntry } from '#renderer/data/outbox.ts'
 import { testBot as bot, startWorkspace } from '#renderer/workspace.test-support.ts'
 import type { Services } from './conversations.ts'
 
@@ -82,6 +82,19 @@ describe('a message to one bot', () => {
     await sent
     expect(get().drafts).toEqual({ ada: 'First\nSecond', ben: 'To Ben' })
     expect(get().reply).toEqual(expected ?? chosen)
+  })
+
+  test('goes out while the device is still taking the ones before, also with the same words', async () => {
+    const taking = Promise.withResolvers<unknown>()
+    const enqueueMessage = vi.fn((_path: string, _body: MessageBody) => taking.promise)
+    const { get, write } = startWriting({}, { enqueueMessage })
+    const sent = ['Wait', 'No', 'No'].map((text) => write(text))
+    const bodies = enqueueMessage.mock.calls.map(([, body]) => body)
+    expect(bodies.map(({ content }) => content)).toEqual(['Wait', 'No', 'No'])
+    expect(new Set(bodies.map(({ request_id }) => request_id)).size).toBe(3)
+    taking.resolve({})
+    await Promise.all(sent)
+    expect(get().drafts.ada).toBe('')
   })
 
   test('that fails after its writer has left is told to nobody', async () => {

@@ -6,7 +6,7 @@ import { requestPath } from '#common/request-path.ts'
 import type { Place } from '#renderer/app/place.ts'
 import { findMainBot } from '#renderer/data/bots.ts'
 import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
-import { botOfPath, isUnsaved, type MessageBody, type OutboxEntry } from '#renderer/data/outbox.ts'
+import { botOfPath, type MessageBody, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
@@ -44,9 +44,9 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
 
   const isListed = (id: string) => services.outbox.getSnapshot().some((entry) => entry.id === id)
 
-  /** A message that the device is taking, or whose files it couldn't take, comes first. */
+  /** A message whose files the device couldn't take comes first. */
   const isHeldUp = (bot: string) =>
-    services.outbox.getSnapshot().some((entry) => isUnsaved(entry) && botOfPath(entry.path) === bot)
+    services.outbox.getSnapshot().some(({ state, path }) => state === 'refused' && botOfPath(path) === bot)
 
   /** Puts a refused text back where it was written, before what has been typed there since. */
   function restoreDraft(key: string, text: string) {
@@ -95,13 +95,17 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     const reply = fromLibrary ? null : get().reply
     const isCopied = fromLibrary || recipients.length > 1
     const fileIds = attachments.filesOf(draftKey).map(({ id }) => id)
+    const signatureFor = (recipient: string) => [content, recipient === bot && reply?.id, fileIds]
     const messages = recipients.map((recipient) => {
       const replyTo = recipient === bot ? (reply?.id ?? null) : null
       const files = attachments.filesToSend(draftKey, recipient !== bot)
+      const request_id = requestIds.idFor(recipient, ...signatureFor(recipient))
+      // The same words written again right away are another message.
+      requestIds.settle(recipient)
       return {
         recipient,
         content: content || t('Attached files'),
-        request_id: requestIds.idFor(recipient, content, replyTo, fileIds),
+        request_id,
         ...(replyTo && { reply_to: replyTo }),
         ...(files.length > 0 && { attachments: files }),
       }
@@ -112,13 +116,12 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
       app.set({ exchangePeer: null, messageTarget: null })
       services.pinTranscript()
     }
-    set(({ drafts }) => ({ sending: true, drafts: { ...drafts, [draftKey]: '' }, reply: null }))
+    set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: '' }, reply: null }))
     if (isCopied) set({ libraryRecipient: null })
     attachments.clear(draftKey)
 
     const outcomes = await Promise.allSettled(messages.map(enqueue))
     if (signal.aborted) return
-    set({ sending: false })
     const stored = recipients.filter((_, index) => outcomes[index]?.status === 'fulfilled')
     const refused = recipients.filter((recipient) => !stored.includes(recipient))
     if (isCopied) tellRecipients(stored, refused)
@@ -135,12 +138,14 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     )
     if (lost) {
       // While anybody is missing, all keep their ids: the repeat then counts once for those who have it.
+      for (const { recipient, request_id } of messages) {
+        requestIds.restore(recipient, request_id, ...signatureFor(recipient))
+      }
       restoreFiles(bot, draftKey, lost)
       restoreDraft(draftKey, content)
       if (reply && app.get().selected === bot && !get().reply) set({ reply })
       return
     }
-    for (const recipient of recipients) requestIds.settle(recipient)
     if (fromLibrary && !refused.length && recipients[0]) openMobileSentChat(recipients[0])
   }
 

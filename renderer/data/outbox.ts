@@ -12,7 +12,6 @@ export { retainedByOutbox } from './outbox/message-outbox.ts'
 export {
   botOfPath,
   isMessagePost,
-  isUnsaved,
   isWaiting,
   type MessageBody,
   type OutboxEntry,

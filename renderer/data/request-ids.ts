@@ -16,6 +16,9 @@ export function createRequestIds() {
   return {
     idFor,
     settle: (slot: string) => void slots.delete(slot),
+    /** Gives a settled slot its id back, for the same content as before. */
+    restore: (slot: string, id: string, ...content: unknown[]) =>
+      void slots.set(slot, { signature: JSON.stringify(content), id }),
     reset: () => slots.clear(),
   }
 }

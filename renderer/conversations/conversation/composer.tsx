@@ -14,7 +14,7 @@ import { draftKeyOf, isInLibrary } from '#renderer/conversations/state.ts'
 import { useActivityBots } from '#renderer/data/bot-activity.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
-import { botOfPath, isUnsaved, messageOutbox } from '#renderer/data/outbox.ts'
+import { botOfPath, messageOutbox } from '#renderer/data/outbox.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -61,9 +61,8 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const attached = files[draftKey] ?? []
   const inLibrary = isInLibrary(place)
   const hasContent = Boolean(draft.trim() || attached.length)
-  const isSending = sending || outgoing.some((message) => message.state === 'new')
   // A message with files that failed comes first: the conversation offers to retry or edit it.
-  const isBusy = isSending || outgoing.some(isUnsaved)
+  const isBusy = sending || outgoing.some(({ state }) => state === 'refused')
   const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
 
   const write = (text: string) => setDraft(draftKey, text)
@@ -196,7 +195,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
               )
             }
           >
-            <SendButton isSending={isSending} disabled={isBusy || !hasContent} />
+            <SendButton isSending={sending} disabled={isBusy || !hasContent} />
           </VoiceInput>
         </div>
       </div>

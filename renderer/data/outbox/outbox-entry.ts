@@ -46,11 +46,6 @@ export function botOfPath(path: string) {
   return bot && decodeURIComponent(bot)
 }
 
-/** Whether the device hasn't got the message: it is taking it, or couldn't. */
-export function isUnsaved({ state }: OutboxEntry) {
-  return state === 'new' || state === 'refused'
-}
-
 /** Whether the message is still here, and will come after all that the service has by then. */
 export function isWaiting({ state, leftAt }: OutboxEntry) {
   return (state === 'new' || state === 'pending') && !leftAt
