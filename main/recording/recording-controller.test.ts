@@ -66,7 +66,7 @@ test.each([
     'thrown away',
     async ({ controller }) => {
       await controller.confirmCountdown()
-      await controller.stop({ cancel: true })
+      await controller.discard()
     },
     [],
   ],
@@ -172,9 +172,25 @@ test('a recording that is thrown away while it is being stopped is never sent', 
     await controller.start()
     const stopping = hold(engine, 'stop')
     const ended = end()
-    const discarded = controller.stop({ cancel: true })
+    const discarded = controller.discard()
     stopping.resolve()
     await Promise.all([ended, discarded])
+    await expect.poll(kept).toEqual([])
+  }
+  expect(upload).not.toHaveBeenCalled()
+})
+
+test('a recording that is thrown away while it begins is never sent', async () => {
+  const { controller, engine, kept, upload } = await pretendRecording()
+  for (const fails of [false, true]) {
+    const starting = hold(engine, 'start')
+    const started = controller.start()
+    const discarded = controller.discard()
+    if (fails) starting.reject(new Error('Recording did not start'))
+    else starting.resolve()
+    await Promise.all([started, discarded])
+    await controller.whenSent()
+    expect(controller).toMatchObject({ phase: 'idle', active: null, pending: [] })
     await expect.poll(kept).toEqual([])
   }
   expect(upload).not.toHaveBeenCalled()
@@ -219,11 +235,21 @@ test('after four hours a recording is stopped and kept, and five minutes before 
   expect(controller.limitWarning).toBe('')
 })
 
-test('a recording that another user cuts off is sent once its own is back', async () => {
+test.each([
+  ['runs', false],
+  ['only begins', true],
+])('a recording that %s when another user cuts it off is sent once its own is back', async (_, isHeld) => {
   const { controller, engine, upload } = await pretendRecording()
   const failed = vi.spyOn(engine, 'failed')
-  await controller.start()
-  await controller.setSession(ben)
+  const starting = hold(engine, 'start')
+  const started = controller.start()
+  if (!isHeld) {
+    starting.resolve()
+    await started
+  }
+  const switched = controller.setSession(ben)
+  starting.resolve()
+  await switched
   expect(failed).toHaveBeenCalledWith(expect.anything(), otherAccount, true)
   expect([controller.phase, controller.pending, upload.mock.calls.length]).toEqual(['idle', [], 0])
   await controller.setSession(mira)

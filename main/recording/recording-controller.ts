@@ -41,6 +41,7 @@ const warningTime = 5 * 60_000
  */
 export class RecordingController {
   session: RecordingSession | null = null
+  /** What is being captured, from the moment that somebody starts it until it is safe in its folder. */
   active: ActiveRecording | null = null
   /** The user's recordings that are neither uploaded nor thrown away, without the active one. */
   pending: PendingRecording[] = []
@@ -97,6 +98,7 @@ export class RecordingController {
     const { engine, clock, changed } = this.#options
     if (!this.isFree || !this.session) return
     const recording = { id: crypto.randomUUID(), owner: this.session.owner, title }
+    this.active = recording
     this.provisional = countdown
     this.#capture = 'starting'
     changed()
@@ -104,26 +106,19 @@ export class RecordingController {
       try {
         await engine.start({ ...recording, titleSource, countdown })
       } catch (error) {
-        if (countdown) {
-          this.provisional = false
+        if (countdown || this.#discarded.has(recording.id)) {
           await engine.stop().catch(() => {})
           await engine.cancel(recording.id).catch(() => {})
         }
-        throw error
-      }
-      this.active = recording
-      if (this.session?.owner !== recording.owner) {
-        await engine.stop()
-        if (countdown) await engine.cancel(recording.id)
         this.provisional = false
         this.active = null
-        return
+        throw error
       }
       this.#limitDeadline = clock.now() + limit
       this.#endLimit = clock.every(1_000, () => this.checkDuration())
       this.#capture = 'recording'
       changed()
-    }, recording)
+    })
   }
 
   /** Keeps the provisional recording. When that fails it stays provisional and goes on. */
@@ -157,16 +152,11 @@ export class RecordingController {
   }
 
   /**
-   * Stops the recording, and then uploads it, leaves it on this computer, or throws it away. Resolves once it is safe
-   * in its folder. Thrown away it is as soon as that was asked, also while it is being stopped for another reason.
+   * Stops the recording, and then uploads it or leaves it on this computer. Resolves once it is safe in its folder. One
+   * that nobody has confirmed is thrown away.
    */
-  async stop({ upload = true, cancel = false } = {}) {
+  async stop({ upload = true } = {}) {
     const { engine, changed } = this.#options
-    if (cancel && this.active) {
-      this.#discarded.add(this.active.id)
-      // On disk as well, should the app end before the recording is gone.
-      await engine.discard(this.active.id).catch(() => {})
-    }
     while (this.#operation) await this.#operation
     const { active } = this
     if (!active) return
@@ -185,6 +175,29 @@ export class RecordingController {
       }
       if (upload && !isUnwanted()) this.#send(active)
     }, active)
+  }
+
+  /**
+   * Throws a recording away, the one that runs unless another is named, however far it has come by now: also while it
+   * begins, is being stopped for another reason, or is being sent.
+   */
+  async discard(id = this.active?.id) {
+    const { engine } = this.#options
+    if (id === undefined) return
+    this.#discarded.add(id)
+    // On disk as well, should the app end before the recording is gone.
+    await engine.discard(id).catch(() => {})
+    if (this.active?.id === id) return this.stop()
+    // The service must see the deletion last.
+    await this.#sent(id)?.catch(() => {})
+    await engine.cancel(id)
+    this.#forgetFailure(id)
+    await this.refresh()
+  }
+
+  /** Settles with the recording's upload, if that runs. */
+  #sent(id: string) {
+    return this.#outgoing.get(id) ?? (this.retryingId === id ? this.#retry : undefined)
   }
 
   #send(recording: ActiveRecording) {
@@ -268,23 +281,16 @@ export class RecordingController {
   async remove(id: string, removeRemote: (token: string) => Promise<RemoteRemoval>) {
     const { engine } = this.#options
     const { session } = this
-    const sent = this.#outgoing.get(id) ?? (this.retryingId === id ? this.#retry : undefined)
-    const isHere = sent || this.pending.some((pending) => pending.id === id)
+    const isBeingSent = this.#sent(id) !== undefined
+    const isHere = isBeingSent || this.pending.some((pending) => pending.id === id)
     if (!session || !isHere || this.active?.id === id || this.#removals.has(id))
       throw new Error(t('Pending recording unavailable.'))
     this.#removals.add(id)
     try {
-      if (sent) {
-        this.#discarded.add(id)
-        await engine.discard(id)
-        // The service must see the deletion last.
-        await sent.catch(() => {})
-        await engine.cancel(id)
-      } else {
-        const removal = await removeRemote(session.token)
-        if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
-        await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
-      }
+      if (isBeingSent) return await this.discard(id)
+      const removal = await removeRemote(session.token)
+      if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
+      await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
       this.#forgetFailure(id)
       await this.refresh()
     } finally {
@@ -316,7 +322,8 @@ export class RecordingController {
       this.active = null
       this.#capture = 'idle'
       this.#failure = { id: active.id, error: error.message }
-      const noted = provisional ? engine.cancel(active.id) : engine.failed(active.id, error.message)
+      const isUnwanted = provisional || this.#discarded.has(active.id)
+      const noted = isUnwanted ? engine.cancel(active.id) : engine.failed(active.id, error.message)
       void noted
         .catch(() => {})
         .then(() => this.refresh())

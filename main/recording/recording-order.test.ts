@@ -59,7 +59,7 @@ async function recordAtRandom(seed: number) {
     pause: () => controller.pause(),
     resume: () => controller.resume(),
     stop: () => controller.stop(),
-    discard: () => controller.stop({ cancel: true }),
+    discard: () => controller.discard(),
     'sign out': () => controller.setSession(null),
     'sign in': () => controller.setSession(mira),
     'sign in as another': () => controller.setSession(ben),

@@ -61,7 +61,7 @@ export function createAgendaRefresh(
       : undefined
     const { autoEnabled, autoDetectMeetings, autoRecordCalendar } = state
     if (shouldAutoRecord(event, autoEnabled, autoDetectMeetings, autoRecordCalendar)) return
-    if (controller.provisional) await controller.stop({ cancel: true })
+    if (controller.provisional) await controller.discard()
     state.automatic = false
     // What the user refused to have recorded stays refused, also when the preferences could not be read for once.
     if (detector.suppressed) return

@@ -48,7 +48,7 @@ test('says what can be done: signed out, idle, recording, saving', async () => {
   const recording = ['Pause', 'Stop and Save Recording', 'Cancel Recording']
   expect(labels()).toEqual(['Recording', ...recording, ...below])
   choose(/^Stop/)
-  expect(actions.run).toHaveBeenCalledWith('stop')
+  expect(actions.run).toHaveBeenCalledWith('stop', controller.active?.id)
   vi.spyOn(controller, 'phase', 'get').mockReturnValue('uploading')
   controller.error = 'x'.repeat(50)
   expect(labels()).toEqual(['Saving recording…', 'New Meeting', '—', `${'x'.repeat(43)}…`, ...below])

@@ -9,7 +9,7 @@ import { endOf, trayCalendarLabel, trayCalendarView, trayEventUrl, trayMenuLabel
 
 type Item = MenuItemConstructorOptions
 export type TrayMenuActions = {
-  run: (command: WidgetCommand) => Promise<unknown>
+  run: (command: WidgetCommand, recording?: string) => Promise<unknown>
   start: () => Promise<unknown>
   updater: Pick<Updater, 'state' | 'check' | 'install'>
 }
@@ -56,7 +56,12 @@ function recordingItems(
   { controller, navigate, isInstalling }: RecordingParts,
   { run, start }: TrayMenuActions,
 ): Item[] {
-  const command = (label: string, action: WidgetCommand): Item => ({ label, click: () => void run(action) })
+  // The menu may still be open when another recording runs.
+  const recording = controller.active?.id
+  const command = (label: string, action: WidgetCommand): Item => ({
+    label,
+    click: () => void run(action, recording),
+  })
   const icon = (name: string) => {
     const image = nativeImage.createFromPath(file(`assets/tray${name}Template.png`))
     image.setTemplateImage(true)

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { createMeetingEnd } from './meeting-end.ts'
-import { pretendRecording } from './pretended-recording.test-support.ts'
+import { hold, pretendRecording } from './pretended-recording.test-support.ts'
 import { recordingSnapshot } from './recording-snapshot.ts'
 import { createStart } from './start-recording.ts'
 import { createWidgetCommands } from './widget-commands.ts'
@@ -43,6 +43,24 @@ test('the end of a meeting stops its recording six seconds after the question is
   expect(snapshot()).toMatchObject({ notesGenerating: true, title: 'Budget', endPrompt: false })
   clock.pass(2_000)
   expect(snapshot().notesGenerating).toBe(false)
+})
+
+test('what is said of a recording that has ended is never done to the next one', async () => {
+  const { controller, engine, run, upload, kept } = await prepare()
+  await controller.start('First')
+  const first = controller.active?.id
+  const uploading = hold(engine, 'upload')
+  await controller.stop()
+  await controller.start('Second')
+  const second = controller.active?.id
+  await run('stop', first)
+  await run('pause', first)
+  const discarded = run('cancel', first)
+  uploading.resolve()
+  await discarded
+  expect(controller).toMatchObject({ phase: 'recording', active: { id: second } })
+  await expect.poll(kept).toEqual([second])
+  expect(upload).not.toHaveBeenCalled()
 })
 
 test('the countdown waits while the user chooses a source or looks through the menu', async () => {

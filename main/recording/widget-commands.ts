@@ -34,7 +34,7 @@ export function createWidgetCommands(
 
   async function cancel() {
     endAutomatic()
-    await controller.stop({ cancel: true })
+    await controller.discard()
   }
 
   async function recordNow() {
@@ -53,7 +53,7 @@ export function createWidgetCommands(
     detector.cancel()
     state.automatic = false
     autoSource.override()
-    await controller.stop({ cancel: true })
+    await controller.discard()
     engine.audioOnly()
     update()
   }
@@ -123,9 +123,14 @@ export function createWidgetCommands(
   }
 
   return {
-    /** Rejects what only a faulty page can ask, and every wish of somebody who isn't signed in. */
-    async run(action: string) {
+    /**
+     * Rejects what only a faulty page can ask, and every wish of somebody who isn't signed in. `recording` is the one
+     * that it was said of. Once that has ended, it can still be thrown away; the next one isn't meant.
+     */
+    async run(action: string, recording = controller.active?.id) {
       if (!controller.session) throw new Error(t('Sign in before recording.'))
+      if (recording !== controller.active?.id)
+        return action === 'cancel' ? controller.discard(recording) : undefined
       if (Object.hasOwn(changes, action)) return changeSource(action as SourceCommand)
       if (!Object.hasOwn(commands, action)) throw new Error(t('Invalid recording command'))
       await commands[action as keyof typeof commands]()

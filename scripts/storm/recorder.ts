@@ -114,7 +114,7 @@ async function perform(wish: RecorderAct) {
     case 'confirm':
       return controller.confirmCountdown()
     case 'discard':
-      return controller.stop({ cancel: true })
+      return controller.discard()
     case 'retry':
       await controller.whenSent()
       for (const { id } of controller.pending) await controller.retry(id).catch(() => {})

@@ -68,7 +68,7 @@ export function createCallFollower(
   async function discardProvisional() {
     if (!controller.provisional) return
     state.automatic = false
-    await controller.stop({ cancel: true })
+    await controller.discard()
     forgetSource()
   }
 
