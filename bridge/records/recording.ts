@@ -17,6 +17,8 @@ export type PendingRecording = {
   authRequired?: boolean
   /** ISO 8601. */
   failureAt?: string
+  /** Its user has removed it, but the service couldn't be told yet. It isn't sent any more. */
+  isUnwanted?: true
 }
 
 /** Everything the windows show about recording. Times are in milliseconds. */

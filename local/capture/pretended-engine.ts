@@ -20,6 +20,7 @@ export function createPretendedEngine({ folders }: Pick<EngineSurroundings, 'fol
     discard: folders.discard,
     cancel: folders.cancel,
     upload: folders.upload,
+    unwanted: folders.unwanted,
     uploaded: folders.uploaded,
     failed: folders.failed,
     pending: folders.pending,

@@ -39,6 +39,8 @@ export type CaptureEngine = {
   cancel: (id: string, isForgotten?: boolean) => Promise<void>
   /** Resolves once the service has it. An error with `authRequired` wants the user to sign in again. */
   upload: (recording: RecordingUpload) => Promise<void>
+  /** Notes that its user wants it removed: until the service knows that it stays listed, but isn't sent any more. */
+  unwanted: (id: string) => Promise<void>
   /** Notes that the service has it, after an upload whose answer was lost. */
   uploaded: (id: string) => Promise<void>
   /** Notes what went wrong, to be shown with the pending recording. */

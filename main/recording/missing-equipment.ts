@@ -21,6 +21,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       discard: folders.discard,
       cancel: folders.cancel,
       upload: folders.upload,
+      unwanted: folders.unwanted,
       uploaded: folders.uploaded,
       failed: folders.failed,
       pending: folders.pending,

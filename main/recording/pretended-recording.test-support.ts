@@ -6,7 +6,7 @@ import type { RecordingAccess } from '#bridge/contract.ts'
 import { createPretendedEngine } from '#local/capture/pretended-engine.ts'
 import { createPlayedClock } from '../played-clock.test-support.ts'
 import { createMeetingDetection } from './detection/create-meeting-detection.ts'
-import { RecordingController } from './recording-controller.ts'
+import { RecordingController, type RemoteRemoval } from './recording-controller.ts'
 import { createRecordingFolders } from './recording-folders.ts'
 import type { RecordingParts } from './recording-parts.ts'
 import { createRecordingState } from './recording-state.ts'
@@ -27,7 +27,15 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
   const update = vi.fn()
   const onLimit = vi.fn()
   const saved = vi.fn()
-  const controller = new RecordingController({ engine, clock, changed: () => update(), saved, onLimit })
+  const removeRemote = vi.fn(async (_id: string, _token: string): Promise<RemoteRemoval> => 'removed')
+  const controller = new RecordingController({
+    engine,
+    clock,
+    changed: () => update(),
+    saved,
+    removeRemote,
+    onLimit,
+  })
   const allowed: RecordingAccess = { microphone: true, systemAudio: true, video: true, supported: true }
   const parts = {
     platform,
@@ -59,6 +67,7 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
     stopAndSend,
     upload,
     forget,
+    removeRemote,
     saved,
     onLimit,
     root,

@@ -4,7 +4,6 @@ import type { LiveMeetingRequests } from './live-meeting-requests.ts'
 import type { RecordingAuthRequests } from './recording-auth-requests.ts'
 import type { RecordingParts } from './recording-parts.ts'
 import { recordingSnapshot } from './recording-snapshot.ts'
-import { createRemoteRemoval } from './remove-meeting.ts'
 import type { Starting } from './start-recording.ts'
 import type { WidgetCommands } from './widget-commands.ts'
 
@@ -32,7 +31,6 @@ export function serveRecording(
   },
 ) {
   const { state, controller, update } = parts
-  const { removeRemote } = createRemoteRemoval(parts.apiUrl, fetch)
 
   function requireSession() {
     if (!controller.session) throw new Error(t('Sign in before recording a meeting.'))
@@ -75,7 +73,7 @@ export function serveRecording(
   messages.answer('recording-remove', async (id) => {
     requireSession()
     if (parts.isInstalling()) throw new Error(t('Pending recording unavailable.'))
-    await controller.remove(id, (token) => removeRemote(id, token))
+    await controller.remove(id)
     return recordingSnapshot(parts)
   })
   messages.answer('recording-retry', async (id) => {

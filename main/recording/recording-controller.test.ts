@@ -2,7 +2,6 @@ import { access, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { ben, hold, mira, pretendRecording } from './pretended-recording.test-support.ts'
-import type { RemoteRemoval } from './recording-controller.ts'
 
 const minute = 60_000
 const otherAccount = 'Sign in to the recording’s account to save it. Local files retained.'
@@ -197,8 +196,8 @@ test('a recording that is thrown away while it begins is never sent', async () =
 })
 
 test('a recording that is thrown away while it is being sent is gone, and nothing is said of it', async () => {
-  const { controller, engine, kept, upload, saved, forget, stopAndSend } = await pretendRecording()
-  const removeRemote = vi.fn()
+  const { controller, engine, kept, upload, saved, forget, removeRemote, stopAndSend } =
+    await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted'))
   await controller.start('Failed')
   await stopAndSend()
@@ -208,10 +207,10 @@ test('a recording that is thrown away while it is being sent is gone, and nothin
   const uploading = hold(engine, 'upload')
   await controller.start('Next')
   const next = controller.active?.id ?? ''
-  await expect(controller.remove(next, removeRemote)).rejects.toThrow('Pending recording unavailable.')
+  await expect(controller.remove(next)).rejects.toThrow('Pending recording unavailable.')
   await controller.stop()
   expect(controller.sending).toEqual([next, failed])
-  const removals = [controller.remove(failed, removeRemote), controller.remove(next, removeRemote)]
+  const removals = [controller.remove(failed), controller.remove(next)]
   retrying.resolve()
   uploading.resolve()
   await Promise.all([retried, ...removals])
@@ -338,18 +337,17 @@ test.each([
   ['complete', ['uploaded', []]],
   [new Error('The service is out'), ['kept', [{ title: 'Failed' }]]],
 ] as const)('removing a pending recording, when the service says: %s', async (answer, [folder, pending]) => {
-  const { controller, upload, root, stopAndSend } = await pretendRecording()
+  const { controller, upload, root, removeRemote, stopAndSend } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted'))
   await controller.start('Failed')
   await stopAndSend()
   const [{ id } = { id: '' }] = controller.pending
-  const removal = controller.remove(id, async (token): Promise<RemoteRemoval> => {
-    expect(token).toBe(mira.token)
-    if (answer instanceof Error) throw answer
-    return answer
-  })
+  if (answer instanceof Error) removeRemote.mockRejectedValue(answer)
+  else removeRemote.mockResolvedValue(answer)
+  const removal = controller.remove(id)
   if (answer instanceof Error) await expect(removal).rejects.toThrow(answer.message)
   else await removal
+  expect(removeRemote).toHaveBeenCalledWith(id, mira.token)
   const has = (name: string) =>
     access(join(root, id, name)).then(
       () => true,
@@ -360,6 +358,23 @@ test.each([
   )
   await controller.refresh()
   expect(controller.pending).toMatchObject(pending)
+})
+
+test('what could not be removed is never sent, and goes as soon as its owner is back', async () => {
+  const { controller, upload, removeRemote, kept, stopAndSend } = await pretendRecording()
+  upload.mockRejectedValueOnce(Object.assign(new Error('Sign in to continue'), { authRequired: true }))
+  await controller.start('Failed')
+  await stopAndSend()
+  const [{ id } = { id: '' }] = controller.pending
+  removeRemote.mockRejectedValue(new Error('Could not remove recording. Please try again.'))
+  await expect(controller.remove(id)).rejects.toThrow('Could not remove recording. Please try again.')
+  await controller.retry(id)
+  await controller.setSession(mira)
+  expect(controller.pending).toMatchObject([{ id, isUnwanted: true }])
+  removeRemote.mockResolvedValue('removed')
+  await controller.setSession(mira)
+  await expect.poll(kept).toEqual([])
+  expect(upload).toHaveBeenCalledTimes(1)
 })
 
 test('the app ends only when a running upload has', async () => {

@@ -26,6 +26,8 @@ export type ControllerOptions = {
   changed: () => void
   /** Told when the service has a recording of the user who is signed in. */
   saved: (id: string) => void
+  /** Deletes a recording on the service, in the name of the token's user. One that turns out to be complete there stays. */
+  removeRemote: (id: string, token: string) => Promise<RemoteRemoval>
   /** Told before a recording is stopped because it has run for too long. */
   onLimit?: () => void
 }
@@ -239,7 +241,7 @@ export class RecordingController {
   async retry(id: string): Promise<void> {
     while (this.#operation || this.#retry) await (this.#operation ?? this.#retry?.catch(() => {}))
     const { session } = this
-    const recording = this.pending.find((pending) => pending.id === id)
+    const recording = this.pending.find((pending) => pending.id === id && !pending.isUnwanted)
     if (!session || !recording || !this.#canRetry(id)) return
     this.retryingId = id
     this.#options.changed()
@@ -275,11 +277,11 @@ export class RecordingController {
   }
 
   /**
-   * Deletes a pending recording, on the service first. One that turns out to be complete there stays. What is being
-   * sent is thrown away at once, and deleted on the service as soon as that can be reached.
+   * Deletes a pending recording, on the service first. While that can't be done it stays listed, but is never sent. What
+   * is being sent is thrown away at once, and deleted on the service as soon as that can be reached.
    */
-  async remove(id: string, removeRemote: (token: string) => Promise<RemoteRemoval>) {
-    const { engine } = this.#options
+  async remove(id: string) {
+    const { engine, removeRemote } = this.#options
     const { session } = this
     const isBeingSent = this.#sent(id) !== undefined
     const isHere = isBeingSent || this.pending.some((pending) => pending.id === id)
@@ -288,13 +290,13 @@ export class RecordingController {
     this.#removals.add(id)
     try {
       if (isBeingSent) return await this.discard(id)
-      const removal = await removeRemote(session.token)
+      await engine.unwanted(id)
+      const removal = await removeRemote(id, session.token)
       if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
       await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
       this.#forgetFailure(id)
-      await this.refresh()
     } finally {
-      this.#removals.delete(id)
+      await this.refresh().finally(() => this.#removals.delete(id))
     }
   }
 
@@ -370,7 +372,7 @@ export class RecordingController {
     }
   }
 
-  /** Reads anew which recordings wait. */
+  /** Reads anew which recordings wait, and tries again to remove what could not be removed. */
   async refresh() {
     this.#newestRefresh += 1
     const own = this.#newestRefresh
@@ -379,6 +381,8 @@ export class RecordingController {
     // An older look at the folders may still have seen what is gone by now.
     if (own === this.#newestRefresh && this.session?.owner === owner)
       this.pending = pending.filter(({ id }) => id !== this.active?.id && !this.#outgoing.has(id))
+    for (const { id, isUnwanted } of this.pending)
+      if (isUnwanted && !this.#removals.has(id)) void this.remove(id).catch(() => {})
     this.#options.changed()
   }
 

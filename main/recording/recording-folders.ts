@@ -31,6 +31,7 @@ const journalLifetime = 7 * 24 * 60 * 60_000
  *
  * - `countdown.json`: nobody has said that it should be kept;
  * - `failure.json`: why the last attempt to upload it failed;
+ * - `unwanted.json`: its user wants it removed, and the service must agree. It isn't sent any more;
  * - `uploaded.json`: the service has it. The folder stays;
  * - `canceled.json`: thrown away. Nothing of it is sent any more, and the folder goes as soon as the service has
  *   forgotten the meeting, too.
@@ -104,9 +105,10 @@ export function createRecordingFolders({
   /** Rejects unless the recording may be sent. */
   async function requireWanted(id: string) {
     const folder = directory(id)
-    if (await exists(join(folder, 'countdown.json'))) throw new Error('Countdown recording is not confirmed')
+    const has = (name: string) => exists(join(folder, name))
+    if (await has('countdown.json')) throw new Error('Countdown recording is not confirmed')
     // Thrown away since it was listed.
-    if ((await exists(join(folder, 'canceled.json'))) || !(await exists(folder)))
+    if ((await has('canceled.json')) || (await has('unwanted.json')) || !(await exists(folder)))
       throw new Error(t('Pending recording unavailable.'))
   }
 
@@ -134,11 +136,13 @@ export function createRecordingFolders({
     if (await exists(join(folder, 'uploaded.json'))) return
     const failure = await readJson(join(folder, 'failure.json')).catch(() => undefined)
     const { error, authRequired, failureAt } = (failure ?? {}) as Partial<RecordingFailure>
+    const isUnwanted = await exists(join(folder, 'unwanted.json'))
     return {
       id,
       title: manifest.title || t('Meeting recording'),
       started_at: manifest.startedAt,
       ...(failureAt && { error, authRequired, failureAt }),
+      ...(isUnwanted && { isUnwanted, error: t('Could not remove recording. Please try again.') }),
     }
   }
 
@@ -161,6 +165,7 @@ export function createRecordingFolders({
       captureId = undefined
     },
     requireWanted,
+    unwanted: (id: string) => write(id, 'unwanted.json', {}),
     async upload(recording: RecordingUpload) {
       const folder = directory(recording.id)
       await requireWanted(recording.id)

@@ -18,7 +18,7 @@ async function letOthersRun(times: number) {
 /** People, the engine, the account and the service act in any order, and each step takes its time or fails. */
 async function recordAtRandom(seed: number) {
   const dice = createDice(seed)
-  const { controller, engine, upload } = await pretendRecording()
+  const { controller, engine, upload, removeRemote } = await pretendRecording()
   const discarded = new Set<string>()
   const arrived: string[] = []
   const sentInSpite: string[] = []
@@ -31,6 +31,11 @@ async function recordAtRandom(seed: number) {
     if (dice() < 0.3) throw Object.assign(new Error('No network'), { authRequired: dice() < 0.5 })
     arrived.push(basename(folder))
   })
+  removeRemote.mockImplementation(async () => {
+    await linger()
+    if (dice() < 0.3) throw new Error('No network')
+    return 'removed'
+  })
   for (const step of ['start', 'stop', 'pause', 'resume', 'confirmCountdown'] as const) {
     const real = engine[step] as (...args: unknown[]) => Promise<void>
     const falter = async (...args: unknown[]) => {
@@ -40,10 +45,13 @@ async function recordAtRandom(seed: number) {
     }
     Object.assign(engine, { [step]: falter })
   }
-  const { cancel, discard } = engine
-  engine.discard = async (id) => {
-    await discard(id)
-    discarded.add(id)
+  const { cancel } = engine
+  for (const step of ['discard', 'unwanted'] as const) {
+    const real = engine[step]
+    engine[step] = async (id) => {
+      await real(id)
+      discarded.add(id)
+    }
   }
   engine.cancel = (id) => {
     discarded.add(id)
@@ -65,8 +73,8 @@ async function recordAtRandom(seed: number) {
     'sign in as another': () => controller.setSession(ben),
     'engine fails': () => controller.interrupted(new Error('The helper is gone')),
     retry: () => controller.retry(oldest()),
-    remove: () => controller.remove(oldest(), async () => 'removed'),
-    'remove what is being sent': () => controller.remove(controller.sending[0] ?? '', async () => 'removed'),
+    remove: () => controller.remove(oldest()),
+    'remove what is being sent': () => controller.remove(controller.sending[0] ?? ''),
   }
   const running: Promise<unknown>[] = []
   for (let act = 0; act < 40; act += 1) {

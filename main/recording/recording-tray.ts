@@ -50,7 +50,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
 
   const recordingCredentials = createCredentials(authRequests, () => controller.session?.owner)
 
-  const { forget } = createRemoteRemoval(apiUrl, fetch)
+  const { forget, removeRemote } = createRemoteRemoval(apiUrl, fetch)
   const engine = equipment.createEngine({
     apiUrl,
     folders: createRecordingFolders({
@@ -76,6 +76,7 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
     clock,
     changed: update,
     saved: () => void refreshAgenda(),
+    removeRemote,
     onLimit() {
       parts.detection.detector.cancel()
       state.automatic = false

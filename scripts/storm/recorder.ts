@@ -51,7 +51,7 @@ const sync = createSyncRecording({
   limits,
   prepare: (folder, encoder, video) => prepareRecording(folder, encoder, video, falter),
 })
-const { forget } = createRemoteRemoval(apiUrl, fetch)
+const { forget, removeRemote } = createRemoteRemoval(apiUrl, fetch)
 const folders = createRecordingFolders({
   root,
   now: Date.now,
@@ -100,6 +100,7 @@ const controller: RecordingController = new RecordingController({
   clock: systemClock,
   changed() {},
   saved() {},
+  removeRemote,
 })
 
 async function perform(wish: RecorderAct) {

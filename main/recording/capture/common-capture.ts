@@ -27,6 +27,7 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     this.#createLiveMeeting = createLiveMeeting
   }
 
+  unwanted = (id: string) => this.surroundings.folders.unwanted(id)
   uploaded = (id: string) => this.surroundings.folders.uploaded(id)
   failed = (id: string, message: string, authRequired?: boolean) =>
     this.surroundings.folders.failed(id, message, authRequired)

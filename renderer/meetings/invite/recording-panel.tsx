@@ -41,13 +41,14 @@ type RecordingHereProps = {
 }
 
 /** It still waits on this computer. */
-export function RecordingHere({ recording: { id, error }, computer, onChange }: RecordingHereProps) {
+export function RecordingHere({ recording, computer, onChange }: RecordingHereProps) {
+  const { id, error, isUnwanted } = recording
   const [isTrying, setIsTrying] = useState(false)
   const [failure, setFailure] = useState('')
   const { phase, retryingId } = computer
   const isRetrying = isTrying || retryingId === id
-  const canRetry = !retryingId && ['idle', 'recording', 'paused'].includes(phase)
-  const isUploading = isRetrying || phase === 'uploading'
+  const canRetry = !isUnwanted && !retryingId && ['idle', 'recording', 'paused'].includes(phase)
+  const isUploading = isRetrying || (!isUnwanted && phase === 'uploading')
   const problem = error || t('Recording upload incomplete. Your recording is saved on this computer.')
 
   async function retry() {
