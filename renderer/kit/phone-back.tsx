@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { withoutMotion } from './mobile-screen-transition.ts'
 
-/** The way out of each screen and sheet that the phone has gone into, the last one at the end. */
+/** The way out of each screen and sheet that the user has gone into, the last one at the end. */
 const exits: (() => void)[] = []
 
 /** Longer than a screen takes to leave. */
@@ -43,12 +43,12 @@ addEventListener('popstate', ({ hasUAVisualTransition }) => {
 // A reload leads to the first screen, and leaves the entries of the others behind.
 if (entered() > 0) followIn(0)
 
-/** While it is on a phone's page, the browser's Back, a swipe or a key, does this instead of leaving the app. */
-export function PhoneBack({ leave }: { leave: () => void }) {
-  const isPhone = usePhoneLayout()
+type BackProps = { leave: () => void }
+
+/** While it is on the page, the browser's Back, a swipe or a key, does this instead of leaving the app. */
+export function BrowserBack({ leave }: BackProps) {
   const exit = useEffectEvent(leave)
   useEffect(() => {
-    if (!isPhone) return
     const own = () => exit()
     exits.push(own)
     // One screen often takes another's place.
@@ -57,6 +57,11 @@ export function PhoneBack({ leave }: { leave: () => void }) {
       exits.splice(exits.indexOf(own), 1)
       followIn(0)
     }
-  }, [isPhone])
+  }, [])
   return null
+}
+
+/** The same on a phone, where one thing covers the other. In a wide window Back is the browser's own. */
+export function PhoneBack({ leave }: BackProps) {
+  return usePhoneLayout() && <BrowserBack leave={leave} />
 }

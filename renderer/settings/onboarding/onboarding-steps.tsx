@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } f
 import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
+import { BrowserBack } from '#renderer/kit/phone-back.tsx'
 import { AutomaticStep } from './automatic-step.tsx'
 import { CalendarStep, CalendarWaiting } from './calendar-step.tsx'
 import { CaptureStep } from './capture-step.tsx'
@@ -37,10 +38,14 @@ export function OnboardingSteps({ onboarding }: { onboarding: Onboarding }) {
   const form = useId()
   const isSaving = useLongWork(busy)
   const content = useStepChange(step, Boolean(busy))
+  const stepsBack = stepsOf(where, method).filter((each) => isLater(step, each))
 
   return (
     <main className="meeting-onboarding">
       <div className="window-drag-strip" />
+      {stepsBack.map((each) => (
+        <BrowserBack key={each} leave={() => void onboarding.goBack()} />
+      ))}
       <header>
         {step !== 'capture' && (
           <button
