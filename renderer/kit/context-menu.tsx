@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { focusFirstItem, moveByKey } from './menu-keys.ts'
+import { PhoneBack } from './phone-back.tsx'
 import { placeBeside } from './place-beside.ts'
 import { useOutsideChange } from './use-outside-press.ts'
 import './context-menu.css'
@@ -60,6 +61,7 @@ export function ContextMenu({ label, anchor, onClose, children }: ContextMenuPro
       onClick={({ target }) => target instanceof Element && target.closest('button') && leave()}
       onContextMenu={(event) => event.preventDefault()}
     >
+      <PhoneBack leave={leave} />
       {children}
     </div>,
     document.body,

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
+import { showPhone } from '#renderer/phone.test-support.ts'
 import { Dialog } from './dialog.tsx'
 import { Popover } from './popover.tsx'
 
@@ -46,4 +47,14 @@ test('Tab stays in a popover; one that loses the focus to a dialog closes, and i
   await expect.element(page.getByText('Last')).not.toBeInTheDocument()
   await userEvent.keyboard('{Escape}')
   await expect.poll(() => document.activeElement).toBe(named('Choose'))
+})
+
+test('a phone’s Back closes a popover, and nothing else', async () => {
+  await showPhone()
+  mount(<Choices />)
+  await userEvent.click(named('Choose'))
+  await expect.poll(() => history.state?.screens).toBe(1)
+  history.back()
+  await expect.element(page.getByText('Last')).not.toBeInTheDocument()
+  expect(document.activeElement).toBe(named('Choose'))
 })

@@ -11,6 +11,7 @@ import {
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
 import { focusFirstItem, moveByKey } from './menu-keys.ts'
+import { PhoneBack } from './phone-back.tsx'
 import { placeBeside } from './place-beside.ts'
 import './swipe-menu.css'
 
@@ -110,6 +111,7 @@ export function SwipeMenu({
       }}
       onKeyDown={onKeyDown}
     >
+      <PhoneBack leave={onClose} />
       <div
         ref={panel}
         className={hasPreview ? 'meeting-context-menu bot-preview-menu' : 'meeting-context-menu'}

@@ -5,6 +5,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { moveByKey } from '#renderer/kit/menu-keys.ts'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { placeBeside } from '#renderer/kit/place-beside.ts'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import './composer-attachments.css'
@@ -112,6 +113,7 @@ function AttachmentMenu({ button, onClose, onChoose }: AttachmentMenuProps) {
         if (moveByKey(event.currentTarget, event.key)) event.preventDefault()
       }}
     >
+      <PhoneBack leave={onClose} />
       {item('images', Image, t('Attach Image'))}
       {item('camera', Camera, t('Take Photo'))}
       {item('files', File, t('Choose File'))}

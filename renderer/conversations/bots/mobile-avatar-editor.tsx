@@ -4,6 +4,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { avatarTypes } from './avatar-image.ts'
 import { AvatarPrompt } from './avatar-prompt.tsx'
@@ -101,6 +102,7 @@ export function MobileAvatarEditor(props: AvatarEditorProps) {
           aria-label={t('Edit avatar')}
           onKeyDown={onMenuKey}
         >
+          <PhoneBack leave={() => setOpened(null)} />
           <button
             type="button"
             role="menuitem"

@@ -6,6 +6,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { placeBeside } from '#renderer/kit/place-beside.ts'
 import type { createComposerEditor } from './composer-editor.ts'
 import type { ComposerMenu, MenuOption } from './composer-menu.ts'
@@ -60,6 +61,7 @@ export function ComposerMenuPopup({
       aria-label={isBots ? t('Choose bot') : t('Reference meeting or action')}
       data-dialog-popover
     >
+      {menu.place && <PhoneBack leave={composer.dismiss} />}
       {menu.place && (
         <input
           className="search"

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { copyBubble, restingBounds } from './bubble-copy.ts'
 import { messageMenuLayout } from './message-menu-layout.ts'
 import {
@@ -53,6 +54,7 @@ export function MessageFocusMenu({ bubble, isUser, onClose, ...menu }: MessageFo
   const { top, bubbleTop, previewHeight, commandTop } = layout
   return createPortal(
     <>
+      <PhoneBack leave={onClose} />
       <div className="message-focus" inert={expanded} aria-hidden={expanded}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape. */}
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}

@@ -8,6 +8,7 @@ import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
+import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { RecordMark } from '#renderer/kit/record-mark.tsx'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { newMeeting } from './new-meeting.ts'
@@ -155,6 +156,7 @@ function NewMeetingMenu({ opener, isRunning, isWorking, onClose }: MenuProps) {
       aria-label={t('New meeting options')}
       onKeyDown={onKeyDown}
     >
+      <PhoneBack leave={leave} />
       {entries.map(({ icon, text, disabled, choose }) => (
         <button
           key={text}

@@ -102,11 +102,12 @@ function ComposerToggle() {
   const isOpen = useConversations(({ mobileComposers }) => Boolean(mobileComposers[view]))
   const { blur, get, openMobileComposer, setDraft } = conversations()
 
-  function toggle() {
-    if (isOpen) {
-      blur()
-      return openMobileComposer(false)
-    }
+  function close() {
+    blur()
+    openMobileComposer(false)
+  }
+
+  function open() {
     const { activeMeeting } = app().get()
     if (activeMeeting) {
       setDraft('library', withMeetingReference(get().drafts.library ?? '', activeMeeting).trimStart())
@@ -116,13 +117,16 @@ function ComposerToggle() {
   }
 
   return (
-    <IconButton
-      className="mobile-chat-toggle"
-      title={isOpen ? t('Hide composer') : t('Show composer')}
-      aria-expanded={isOpen}
-      onClick={toggle}
-    >
-      <Sparkles aria-hidden />
-    </IconButton>
+    <>
+      {isOpen && <PhoneBack leave={close} />}
+      <IconButton
+        className="mobile-chat-toggle"
+        title={isOpen ? t('Hide composer') : t('Show composer')}
+        aria-expanded={isOpen}
+        onClick={isOpen ? close : open}
+      >
+        <Sparkles aria-hidden />
+      </IconButton>
+    </>
   )
 }
