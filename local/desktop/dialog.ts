@@ -25,6 +25,8 @@ function ask<Answer extends object>(kind: Kind, args: object[], harmless: (detai
       },
     }
     dialogs.push(shown)
+    const { signal } = details as { signal?: AbortSignal }
+    signal?.addEventListener('abort', () => dialogs.includes(shown) && shown.answer({}))
   })
 }
 

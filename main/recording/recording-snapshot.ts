@@ -32,7 +32,7 @@ export function recordingSnapshot({
     microphone: engine.microphoneEnabled,
     microphoneName: engine.microphoneName,
     systemAudio: engine.systemEnabled,
-    countdownPausedAt: state.configurationOpenedAt ?? state.screenPermissionRequestedAt,
+    countdownPausedAt: state.countdownHeldAt ?? state.screenPermissionRequestedAt,
     error: controller.limitWarning || controller.error,
     pending: controller.pending,
     deadline,

@@ -14,7 +14,7 @@ export type PermissionStart = { owner: string; video: boolean; title: CapturedTi
 
 /** What desktop recording keeps in mind beside the recording itself. Times are in milliseconds. */
 export type RecordingState = {
-  /** A start or a change of source is being prepared: no other may begin, and nobody looks for calls. */
+  /** A start or a window to film is being prepared: no other may begin, and nobody looks for calls. */
   preparing: boolean
   screenCaptureAllowed: boolean
   /** Since when the user is being asked to allow it. */
@@ -36,8 +36,8 @@ export type RecordingState = {
   endPrompt: { id: string; deadline: number | null } | null
   /** Of the main window, for the overlay. */
   theme: 'light' | 'dark'
-  /** Since when the overlay's menu is open. */
-  configurationOpenedAt: number | null
+  /** Since when the overlay's menu, or a change chosen there, holds the countdown. */
+  countdownHeldAt: number | null
   capturePermissionRequired: boolean
   captureWarning: string
   agenda: CalendarAgenda
@@ -70,7 +70,7 @@ export const createRecordingState = (): RecordingState => ({
   endedCall: null,
   endPrompt: null,
   theme: 'dark',
-  configurationOpenedAt: null,
+  countdownHeldAt: null,
   capturePermissionRequired: false,
   captureWarning: '',
   agendaRequest: null,

@@ -11,8 +11,9 @@ async function prepare() {
   const recording = await pretendRecording()
   const { parts } = recording
   const meetingEnd = createMeetingEnd(parts, () => commands.run('stop'))
-  const commands = createWidgetCommands(parts, { starting: createStart(parts), meetingEnd })
-  return { ...recording, ...commands, meetingEnd, snapshot: () => recordingSnapshot(parts) }
+  const starting = createStart(parts)
+  const commands = createWidgetCommands(parts, { starting, meetingEnd })
+  return { ...recording, ...commands, ...starting, meetingEnd, snapshot: () => recordingSnapshot(parts) }
 }
 
 test('“Stop and save” keeps a recording that nobody has confirmed, or goes on when it can’t', async () => {
@@ -88,15 +89,51 @@ test('refuses what it doesn’t know, and everybody who isn’t signed in', asyn
   await expect(run('pause')).rejects.toThrow('Sign in before recording.')
 })
 
-test('a change of source that fails says why, and lets the next one begin', async () => {
-  const { controller, engine, run, state } = await prepare()
+test('a window that is still being chosen holds up neither muting nor the next recording', async () => {
+  const { controller, engine, run, start } = await prepare()
+  const choice = Promise.withResolvers<void>()
+  const changeAudio = vi.spyOn(engine, 'changeAudio')
+  const changeVideo = vi.spyOn(engine, 'changeVideo').mockReturnValue(choice.promise)
+  await controller.start('Budget')
+  const chosen = run('video-on')
+  await run('video-off')
+  expect(changeVideo).toHaveBeenCalledTimes(1)
+  await run('microphone-off')
+  expect(changeAudio).toHaveBeenCalledWith('microphone', false)
+  await run('stop')
+  await start()
+  expect(controller.phase).toBe('recording')
+  choice.resolve()
+  await chosen
+})
+
+test('whoever mutes while the recording begins is muted', async () => {
+  const { engine, run, start, detection, clock } = await prepare()
+  const changeAudio = vi.spyOn(engine, 'changeAudio')
+  const beginning = hold(engine, 'start')
+  detection.detector.deadline = clock.now() + 6_000
+  const started = start({ auto: true, countdown: true })
+  await run('microphone-off')
+  expect(changeAudio).toHaveBeenCalledWith('microphone', false)
+  beginning.resolve()
+  await started
+})
+
+test('a change of source that fails says why until one succeeds, or the recording is over', async () => {
+  const { controller, engine, run } = await prepare()
   await controller.start()
-  const change = vi
-    .spyOn(engine, 'changeAudio')
-    .mockRejectedValueOnce(new Error('Recording control timed out'))
+  const changeAudio = vi.spyOn(engine, 'changeAudio')
+  changeAudio.mockRejectedValueOnce(new Error('Recording control timed out'))
   await run('microphone-off')
   expect(controller.error).toBe('Recording control timed out')
   await run('microphone-off')
-  expect(change.mock.lastCall).toEqual(['microphone', false])
-  expect(state.preparing).toBe(false)
+  expect(changeAudio.mock.lastCall).toEqual(['microphone', false])
+  expect(controller.error).toBe('')
+  const late = Promise.withResolvers<void>()
+  changeAudio.mockReturnValueOnce(late.promise)
+  const changed = run('microphone-on')
+  await run('stop')
+  late.reject(new Error('The recorder has ended'))
+  await changed
+  expect(controller.error).toBe('')
 })

@@ -16,6 +16,8 @@ export function createWidgetCommands(
 ) {
   const { state, controller, engine, detection, clock, update } = parts
   const { detector, autoSource } = detection
+  /** The overlay's open menu, and changes that aren't done yet. */
+  const holds = new Set<string>()
 
   function endAutomatic() {
     meetingEnd.clearPrompt()
@@ -89,22 +91,40 @@ export function createWidgetCommands(
     if ((await starting.ensureScreenAccess()) && controller.session?.owner === owner) await change()
   }
 
+  const isChangeable = () =>
+    controller.phase === 'recording' || controller.phase === 'paused' || detector.deadline !== null
+
+  /** The user may take minutes to choose a window. Only the next such choice waits for that. */
   async function changeSource(command: SourceCommand) {
-    const isCapturing = controller.phase === 'recording' || controller.phase === 'paused'
-    if ((!isCapturing && detector.deadline === null) || state.preparing) return
-    if (command.startsWith('video')) autoSource.override()
-    state.preparing = true
-    const began = clock.now()
+    const change = command.startsWith('video') ? 'video' : command
+    if (!isChangeable() || holds.has(change)) return
+    if (change === 'video') autoSource.override()
+    if (controller.error !== state.captureWarning) controller.error = ''
+    holdCountdown(change, true)
     try {
       await changes[command]()
     } catch (error) {
-      controller.error = messageOf(error)
+      // Nobody misses it in a recording that is over.
+      if (isChangeable()) controller.error = messageOf(error)
     } finally {
-      // Choosing a window must not use up the time to say no.
-      if (detector.deadline !== null) detector.deadline += clock.now() - began
-      state.preparing = false
-      update()
+      holdCountdown(change, false)
     }
+  }
+
+  /** The time to say no stands still while the user looks through the overlay's menu, or chooses a window. */
+  function holdCountdown(reason: 'menu' | 'video' | SourceCommand, isHeld: boolean) {
+    if (isHeld) holds.add(reason)
+    else holds.delete(reason)
+    const since = state.countdownHeldAt
+    if (holds.size > 0) state.countdownHeldAt = since ?? clock.now()
+    else {
+      const { deadline } = detector
+      // It may have been held before there was a countdown.
+      if (since !== null && deadline !== null)
+        detector.deadline = clock.now() + Math.min(deadline - since, countdownTime)
+      state.countdownHeldAt = null
+    }
+    update()
   }
 
   const commands: Record<Exclude<WidgetCommand, SourceCommand>, () => void | Promise<void>> = {
@@ -135,19 +155,8 @@ export function createWidgetCommands(
       if (!Object.hasOwn(commands, action)) throw new Error(t('Invalid recording command'))
       await commands[action as keyof typeof commands]()
     },
-    /** The countdown stands still while the user looks through the overlay's menu. */
-    configure(isOpen: boolean) {
-      const openedAt = state.configurationOpenedAt
-      if (isOpen) state.configurationOpenedAt = openedAt ?? clock.now()
-      else {
-        const { deadline } = detector
-        // The menu may have been open before there was a countdown.
-        if (openedAt !== null && deadline !== null)
-          detector.deadline = clock.now() + Math.min(deadline - openedAt, countdownTime)
-        state.configurationOpenedAt = null
-      }
-      update()
-    },
+    /** The overlay's menu was opened or closed. */
+    configure: (isOpen: boolean) => holdCountdown('menu', isOpen),
   }
 }
 

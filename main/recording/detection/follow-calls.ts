@@ -38,14 +38,14 @@ export function createCallFollower(
   const isRecordingByHand = () => isCapturing() && !state.automatic && !state.endedCall
 
   function isInterested() {
-    const { autoEnabled, automatic, endedCall, agenda, configurationOpenedAt } = state
+    const { autoEnabled, automatic, endedCall, agenda, countdownHeldAt } = state
     const isWanted =
       autoEnabled ||
       automatic ||
       endedCall ||
       agenda.items.some(({ captureMode }) => captureMode === 'desktop')
     // The user looks through the overlay's menu before the countdown goes on.
-    const isHeld = state.preparing || (configurationOpenedAt !== null && controller.provisional)
+    const isHeld = state.preparing || (countdownHeldAt !== null && controller.provisional)
     // While a recording begins or is being finished, nothing can be said about the next one.
     const isSettled = controller.isFree || isCapturing()
     return isWanted && !isHeld && isSettled && !state.quitting && !parts.isInstalling()

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { OverlayState } from '#bridge/contract.ts'
 import { t } from '#renderer/data/texts.ts'
+import { CommandButton } from './command-button.tsx'
 import type { Overlay } from './overlay.ts'
 
 /** How long both questions wait for an answer. */
@@ -22,31 +23,25 @@ const progress = (remaining: number) => ({
   '--progress': Math.min(1, Math.max(0, 1 - remaining / answerTime)),
 })
 
-type ChoiceProps = { overlay: Overlay; recording: OverlayState; disabled: boolean }
+type ChoiceProps = { overlay: Overlay; recording: OverlayState }
 
 /** A call is being recorded, and will be kept unless its user says no. */
-export function StartCountdown({ overlay, recording, disabled }: ChoiceProps) {
+export function StartCountdown({ overlay, recording }: ChoiceProps) {
   const remaining = useRemaining(recording.deadline, recording.countdownPausedAt)
   return (
     <div className="choices">
-      <button
-        type="button"
+      <CommandButton
+        overlay={overlay}
+        command="record-now"
         className="button primary"
         title={t('Keep recording')}
         style={progress(remaining)}
-        disabled={disabled}
-        onClick={() => void overlay.run('record-now')}
       >
         <span>{t('Keep recording')}</span>
-      </button>
-      <button
-        type="button"
-        className="button"
-        disabled={disabled}
-        onClick={() => void overlay.run('dismiss')}
-      >
+      </CommandButton>
+      <CommandButton overlay={overlay} command="dismiss" className="button">
         <span>{t("Don't record")}</span>
-      </button>
+      </CommandButton>
     </div>
   )
 }
@@ -55,7 +50,6 @@ export function StartCountdown({ overlay, recording, disabled }: ChoiceProps) {
 export function EndPrompt({
   overlay,
   recording: { endPromptId, endDeadline },
-  disabled,
   onSeen,
 }: ChoiceProps & { onSeen: (id: string) => Promise<void> }) {
   const remaining = useRemaining(endDeadline)
@@ -80,25 +74,19 @@ export function EndPrompt({
 
   return (
     <div className="choices">
-      <button
+      <CommandButton
         ref={finish}
-        type="button"
+        overlay={overlay}
+        command="stop"
         className="button primary"
         title={t('Automatically finishes in {{count}} seconds', { count: Math.ceil(remaining / 1000) })}
         style={progress(remaining)}
-        disabled={disabled}
-        onClick={() => void overlay.run('stop')}
       >
         <span>{t('Finish')}</span>
-      </button>
-      <button
-        type="button"
-        className="button"
-        disabled={disabled}
-        onClick={() => void overlay.run('continue-recording')}
-      >
+      </CommandButton>
+      <CommandButton overlay={overlay} command="continue-recording" className="button">
         <span>{t('Keep Recording')}</span>
-      </button>
+      </CommandButton>
     </div>
   )
 }

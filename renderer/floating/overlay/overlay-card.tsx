@@ -8,8 +8,9 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { Grip } from '../grip.tsx'
 import { ChatButton } from './chat-button.tsx'
 import { EndPrompt, StartCountdown } from './choices.tsx'
+import { CommandButton } from './command-button.tsx'
 import type { LiveChat } from './live-chat.ts'
-import { type Face, faceOf, isCapturing, type Overlay } from './overlay.ts'
+import { type Face, faceOf, isChangeable, type Overlay } from './overlay.ts'
 import { useBarWidth } from './use-bar-width.ts'
 import { useDrag } from './use-drag.ts'
 
@@ -22,12 +23,11 @@ type CardProps = {
 
 /** The recording itself: a bar that stays out of the way, or a card that asks. */
 export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
-  const { isBusy, isConfirmingDiscard, menu } = useStore(overlay.store)
+  const { isConfirmingDiscard, menu } = useStore(overlay.store)
   const face = faceOf(recording)
   const bar = useBarWidth(face === 'bar', bridge.size)
   const drag = useDrag(bridge.drag)
   const title = recording.title || t('New Meeting')
-  const canPress = !isBusy && face !== 'notes' && (face === 'countdown' || isCapturing(recording))
 
   return (
     <main className="card floating" ref={bar.card}>
@@ -47,14 +47,14 @@ export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
           <img src={brandLogo} alt="Tandelo" draggable={false} />
         </span>
         {isConfirmingDiscard ? (
-          <DiscardQuestion overlay={overlay} canPress={canPress} />
+          <DiscardQuestion overlay={overlay} />
         ) : (
           <>
             {face === 'bar' && <span className="divider" />}
             {face === 'bar' && <ChatButton chat={chat} overlay={overlay} />}
             {face !== 'bar' && <Heading title={title} face={face} calendar={recording.calendar} />}
             {(face === 'bar' || face === 'countdown') && (
-              <ScreenSelector overlay={overlay} recording={recording} disabled={!canPress} />
+              <ScreenSelector overlay={overlay} recording={recording} />
             )}
             <button
               type="button"
@@ -62,38 +62,28 @@ export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
               aria-label={t('Recording audio')}
               aria-haspopup="menu"
               aria-expanded={menu === 'audio'}
-              disabled={!canPress || face === 'end-prompt'}
+              disabled={!isChangeable(recording) || face === 'end-prompt'}
               onClick={() => overlay.toggleMenu('audio')}
             >
               <LevelMeter overlay={overlay} />
             </button>
-            {face === 'bar' && (
-              <RecordingButtons overlay={overlay} recording={recording} disabled={!canPress} />
-            )}
+            {face === 'bar' && <RecordingButtons overlay={overlay} isPaused={recording.phase === 'paused'} />}
           </>
         )}
       </header>
-      {face === 'countdown' && (
-        <StartCountdown overlay={overlay} recording={recording} disabled={!canPress} />
+      {face === 'countdown' && <StartCountdown overlay={overlay} recording={recording} />}
+      {face === 'end-prompt' && (
+        <EndPrompt overlay={overlay} recording={recording} onSeen={bridge.endPromptReady} />
       )}
       {face === 'end-prompt' && (
-        <EndPrompt
+        <CommandButton
           overlay={overlay}
-          recording={recording}
-          disabled={!canPress}
-          onSeen={bridge.endPromptReady}
-        />
-      )}
-      {face === 'end-prompt' && (
-        <button
-          type="button"
+          command="continue-recording"
           className="icon close"
           aria-label={t('Dismiss')}
-          disabled={!canPress}
-          onClick={() => void overlay.run('continue-recording')}
         >
           <X aria-hidden />
-        </button>
+        </CommandButton>
       )}
       {face === 'notes' && (
         <p className="notes-notice">
@@ -121,15 +111,7 @@ function Heading({ title, face, calendar }: { title: string; face: Face; calenda
 }
 
 /** What is being filmed; opens the choice of it. */
-function ScreenSelector({
-  overlay,
-  recording,
-  disabled,
-}: {
-  overlay: Overlay
-  recording: OverlayState
-  disabled: boolean
-}) {
+function ScreenSelector({ overlay, recording }: { overlay: Overlay; recording: OverlayState }) {
   const { menu } = useStore(overlay.store)
   const { video, sourceKind, sourceIcon, windowTitle } = recording
   return (
@@ -139,7 +121,7 @@ function ScreenSelector({
       aria-label={t('Recording screen')}
       aria-haspopup="menu"
       aria-expanded={menu === 'screen'}
-      disabled={disabled}
+      disabled={!overlay.canRun('video-on')}
       onClick={() => overlay.toggleMenu('screen')}
     >
       {!video && <MonitorOff aria-hidden />}
@@ -149,52 +131,37 @@ function ScreenSelector({
   )
 }
 
-function RecordingButtons({
-  overlay,
-  recording,
-  disabled,
-}: {
-  overlay: Overlay
-  recording: OverlayState
-  disabled: boolean
-}) {
-  const isPaused = recording.phase === 'paused'
+function RecordingButtons({ overlay, isPaused }: { overlay: Overlay; isPaused: boolean }) {
   return (
     <div className="recording-buttons">
       {isPaused && (
         <IconButton
           className="discard"
           title={t('Discard recording')}
-          disabled={disabled}
+          disabled={!overlay.canRun('cancel')}
           onClick={() => overlay.confirmDiscard(true)}
         >
           <Trash2 aria-hidden />
         </IconButton>
       )}
-      <button
-        type="button"
-        className="button pause"
-        disabled={disabled}
-        onClick={() => void overlay.run(isPaused ? 'resume' : 'pause')}
-      >
+      <CommandButton overlay={overlay} command={isPaused ? 'resume' : 'pause'} className="button pause">
         {isPaused ? t('Resume') : t('Pause')}
-      </button>
+      </CommandButton>
       {isPaused && (
-        <button
-          type="button"
+        <CommandButton
+          overlay={overlay}
+          command="stop"
           className="button primary finish"
           title={t('Stop recording and generate notes')}
-          disabled={disabled}
-          onClick={() => void overlay.run('stop')}
         >
           {t('Finish')}
-        </button>
+        </CommandButton>
       )}
     </div>
   )
 }
 
-function DiscardQuestion({ overlay, canPress }: { overlay: Overlay; canPress: boolean }) {
+function DiscardQuestion({ overlay }: { overlay: Overlay }) {
   const cancel = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     cancel.current?.focus()
@@ -210,19 +177,14 @@ function DiscardQuestion({ overlay, canPress }: { overlay: Overlay; canPress: bo
         ref={cancel}
         type="button"
         className="button"
-        disabled={!canPress}
+        disabled={!overlay.canRun('cancel')}
         onClick={() => overlay.confirmDiscard(false)}
       >
         {t('Cancel')}
       </button>
-      <button
-        type="button"
-        className="button danger"
-        disabled={!canPress}
-        onClick={() => void overlay.run('cancel')}
-      >
+      <CommandButton overlay={overlay} command="cancel" className="button danger">
         {t('Discard')}
-      </button>
+      </CommandButton>
     </div>
   )
 }

@@ -2,6 +2,7 @@ import { type DragEvent, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { RecorderBridge } from '#bridge/contract.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { CommandButton } from './command-button.tsx'
 import type { LiveChat } from './live-chat.ts'
 import { LivePanel } from './live-panel.tsx'
 import { faceOf, type Overlay } from './overlay.ts'
@@ -17,7 +18,7 @@ type PageProps = { overlay: Overlay; chat: LiveChat; bridge: RecorderBridge }
 /** Everything that floats over the screen while a meeting is recorded. */
 export function OverlayPage({ overlay, chat, bridge }: PageProps) {
   useLocale()
-  const { recording, failure, menu, isBusy } = useStore(overlay.store)
+  const { recording, failure, menu } = useStore(overlay.store)
   const isNear = usePointer(bridge.hover)
   const [isPauseFocused, setPauseFocused] = useState(false)
   const files = useFileDrop({ overlay, chat, bridge })
@@ -50,14 +51,13 @@ export function OverlayPage({ overlay, chat, bridge }: PageProps) {
             {error}
           </p>
           {permissionRequired && face === 'bar' && (
-            <button
-              type="button"
+            <CommandButton
+              overlay={overlay}
+              command="permissions"
               className="button small primary permission-button"
-              disabled={isBusy}
-              onClick={() => void overlay.run('permissions')}
             >
               {t('Settings')}
-            </button>
+            </CommandButton>
           )}
         </div>
       )}

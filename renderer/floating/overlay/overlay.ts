@@ -9,8 +9,8 @@ export type OverlayView = {
   recording: OverlayState | undefined
   /** Why the last command failed; the next state replaces it. */
   failure: string
-  /** A command runs: nothing else can be pressed. */
-  isBusy: boolean
+  /** Commands that aren't done yet. */
+  running: readonly WidgetCommand[]
   menu: 'screen' | 'audio' | undefined
   isConfirmingDiscard: boolean
 }
@@ -21,10 +21,25 @@ export function faceOf({ notesGenerating, endPrompt, deadline }: OverlayState): 
   return deadline === null ? 'bar' : 'countdown'
 }
 
+/**
+ * Commands that contradict each other: one waits for the other. Nothing else does, because whoever is in a call must
+ * always be able to mute, to pause and to stop.
+ */
+const rivals: readonly (readonly WidgetCommand[])[] = [
+  ['video-on', 'video-off', 'video-detected'],
+  ['pause', 'resume'],
+  ['record-now', 'dismiss', 'continue-recording', 'stop', 'cancel'],
+]
+const contradicts = (one: WidgetCommand, other: WidgetCommand) =>
+  one === other || rivals.some((group) => group.includes(one) && group.includes(other))
+
 /** A level that none follows for so long is old. */
 const levelLifetime = 250
 
-export const isCapturing = ({ phase }: OverlayState) => phase === 'recording' || phase === 'paused'
+const isCapturing = ({ phase }: OverlayState) => phase === 'recording' || phase === 'paused'
+/** There is something to change, to keep or to stop. */
+export const isChangeable = (state: OverlayState) =>
+  !state.notesGenerating && (state.deadline !== null || isCapturing(state))
 const isShown = (state: OverlayState) =>
   faceOf(state) !== 'bar' || state.phase === 'starting' || isCapturing(state)
 
@@ -33,7 +48,7 @@ export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>
   const store = createStore<OverlayView>(() => ({
     recording: undefined,
     failure: '',
-    isBusy: false,
+    running: [],
     menu: undefined,
     isConfirmingDiscard: false,
   }))
@@ -61,16 +76,25 @@ export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>
     })
   }
 
+  function canRun(command: WidgetCommand) {
+    const { recording, running } = view()
+    return (
+      recording !== undefined &&
+      isChangeable(recording) &&
+      !running.some((other) => contradicts(command, other))
+    )
+  }
+
   async function run(command: WidgetCommand) {
-    if (view().isBusy) return
-    set({ isBusy: true })
+    if (!canRun(command)) return
+    set(({ running }) => ({ running: [...running, command] }))
     openMenu(undefined)
     try {
       show(await bridge.command(command))
     } catch (error) {
       set({ failure: error instanceof Error ? error.message : String(error) })
     }
-    set({ isBusy: false })
+    set(({ running }) => ({ running: running.filter((other) => other !== command) }))
   }
 
   return {
@@ -83,6 +107,7 @@ export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>
       silence = setTimeout(() => level.setState(0, true), levelLifetime)
     },
     show,
+    canRun,
     run,
     closeMenu: () => openMenu(undefined),
     /** Opens the menu, or closes it when it is open. */
@@ -94,8 +119,7 @@ export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>
     },
     /** Escape takes back one thing at a time. */
     goBack() {
-      const { isBusy, recording, isConfirmingDiscard } = view()
-      if (isBusy) return
+      const { recording, isConfirmingDiscard } = view()
       if (recording?.endPrompt) void run('continue-recording')
       else if (isConfirmingDiscard) set({ isConfirmingDiscard: false })
       else openMenu(undefined)

@@ -5,6 +5,7 @@ import type { MeetingPlatform, OverlayState, WidgetCommand } from '#bridge/contr
 import { t } from '#renderer/data/texts.ts'
 import { icons } from '#renderer/kit/meeting-platform-icon.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
+import { CommandButton } from './command-button.tsx'
 import type { Overlay } from './overlay.ts'
 
 const platformNames: Record<MeetingPlatform, string> = {
@@ -141,18 +142,16 @@ function Entry({
   icon?: ReactNode
   children: ReactNode
 }) {
-  const { isBusy } = useStore(overlay.store)
   return (
-    <button
-      type="button"
+    <CommandButton
+      overlay={overlay}
+      command={command}
       {...(isChosen === undefined
         ? { role: 'menuitem' }
         : { role: 'menuitemradio', 'aria-checked': isChosen })}
-      disabled={isBusy}
-      onClick={() => void overlay.run(command)}
     >
       <span>{children}</span>
       {icon}
-    </button>
+    </CommandButton>
   )
 }

@@ -223,6 +223,18 @@ test('who stops a recording that is breaking off gets its last pieces, and the n
   expect(onUnexpectedStop).not.toHaveBeenCalled()
 })
 
+test('whoever mutes while the page begins to record is muted', async () => {
+  const { engine, pages, work, start } = await openEngine()
+  const beginning = Promise.withResolvers<void>()
+  work.start = () => beginning.promise
+  const started = start()
+  await expect.poll(() => pages[0]?.said()).toMatchObject([{ start: { microphone: true } }])
+  await engine.changeAudio('microphone', false)
+  beginning.resolve()
+  await started
+  expect(pages[0]?.said()).toContainEqual({ microphone: false })
+})
+
 test('a full disk costs the picture, and no sound', async () => {
   const { engine, pages, start, hear, onUnexpectedStop } = await openEngine()
   const id = randomUUID()

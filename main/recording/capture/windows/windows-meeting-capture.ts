@@ -64,6 +64,8 @@ export const createWindowsMeetingCapture =
 class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   readonly #tools: WindowsCaptureTools
   #source: Source | undefined
+  /** The question what to film. It goes when its recording ends. */
+  #choice: AbortController | undefined
   #running: Running | undefined
 
   constructor(surroundings: EngineSurroundings, tools: WindowsCaptureTools) {
@@ -129,12 +131,15 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
     })
     if (running.ended) page.close()
     running.page = page
-    return page.start({
-      source: this.#source?.id,
-      microphone: this.microphoneEnabled,
-      systemAudio: this.systemEnabled,
-      begins: recordedTime(running, this.#tools.clock.now()) / 1000,
-    })
+    const { microphoneEnabled: microphone, systemEnabled: systemAudio } = this
+    const begins = recordedTime(running, this.#tools.clock.now()) / 1000
+    const timing = await page.start({ source: this.#source?.id, microphone, systemAudio, begins })
+    // Whoever mutes while it begins is muted.
+    if (this.microphoneEnabled !== microphone)
+      await page.request({ action: 'microphone', value: this.microphoneEnabled })
+    if (this.systemEnabled !== systemAudio)
+      await page.request({ action: 'system-audio', value: this.systemEnabled })
+    return timing
   }
 
   /** The page has crashed: another one takes the same recording up. */
@@ -254,7 +259,9 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
       ...sources.filter((source) => !isScreen(source) && source.name !== 'Tandelo'),
     ].slice(0, mostChoices)
     if (choices.length === 0) throw new Error(t('No screens or windows are available to capture.'))
+    this.#choice = new AbortController()
     const { response } = await electron.dialog.showMessageBox({
+      signal: this.#choice.signal,
       type: 'question',
       title: t('Choose a screen or window'),
       message: t('What would you like Tandelo to capture?'),
@@ -297,6 +304,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   }
 
   audioOnly() {
+    this.#choice?.abort()
     this.#source = undefined
   }
 }

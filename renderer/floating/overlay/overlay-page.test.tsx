@@ -1,0 +1,78 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { OverlayState, RecorderBridge, WidgetCommand } from '#bridge/contract.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { createLiveChat } from './live-chat.ts'
+import { createOverlay } from './overlay.ts'
+import { OverlayPage } from './overlay-page.tsx'
+
+const recording: OverlayState = {
+  locale: 'en',
+  permissionRequired: false,
+  phase: 'recording',
+  retryingId: null,
+  sending: [],
+  notesGenerating: false,
+  endPrompt: false,
+  endPromptId: null,
+  endDeadline: null,
+  theme: 'light',
+  title: 'Budget',
+  calendar: false,
+  microphone: true,
+  microphoneName: 'Headset',
+  systemAudio: true,
+  countdownPausedAt: null,
+  error: '',
+  pending: [],
+  deadline: null,
+  video: false,
+  screenCaptureAllowed: true,
+  sourceKind: 'window',
+}
+
+/** The overlay's page, over a main process that does what the test says. */
+function openOverlay(change: Partial<OverlayState> = {}) {
+  const state = { ...recording, ...change }
+  const command = vi.fn(async (_action: WidgetCommand) => state)
+  const silent = async () => {}
+  const bridge: RecorderBridge = {
+    state: async () => state,
+    onState() {},
+    onLevel() {},
+    command,
+    question: silent,
+    upload: () => new Promise(() => {}),
+    endPromptReady: silent,
+    hover: silent,
+    expand: silent,
+    chatFocus: silent,
+    chatLayout() {},
+    size() {},
+    drag() {},
+  }
+  const overlay = createOverlay(bridge)
+  const chat = createLiveChat({ bridge })
+  overlay.show(state)
+  mount(<OverlayPage overlay={overlay} chat={chat} bridge={bridge} />)
+  return { overlay, chat, command }
+}
+
+const button = (name: string) => page.getByRole('button', { name })
+const entry = (name: string) => page.getByRole('menuitemradio', { name })
+
+test('who is still choosing a window can mute, pause and stop', async () => {
+  const { command, overlay } = openOverlay()
+  command.mockReturnValue(new Promise(() => {}))
+  await userEvent.click(button('Recording screen'))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Select another window' }))
+  await expect.element(button('Recording screen')).toBeDisabled()
+  await userEvent.click(button('Recording audio'))
+  await userEvent.click(entry('None'))
+  await userEvent.hover(button('Recording audio'))
+  await userEvent.click(button('Pause'))
+  await expect.element(button('Pause')).toBeDisabled()
+  overlay.show({ ...recording, phase: 'paused' })
+  await userEvent.click(button('Finish'))
+  expect(command.mock.calls.flat()).toEqual(['video-on', 'microphone-off', 'pause', 'stop'])
+})
