@@ -99,6 +99,12 @@ test('what is written offline goes out by itself, and only what may have arrived
   await page.keyboard.press('Enter')
   const unconfirmed = 'Delivery is unconfirmed. Check the conversation before retrying.'
   await transcript.getByRole('alert').getByText(unconfirmed).waitFor()
+  await write(page, 'Hello?')
+  await page.keyboard.press('Enter')
+  await transcript.getByRole('article').filter({ hasText: 'Hello?' }).waitFor()
+  expect(await transcript.innerText(), 'it stands below its message').toMatch(
+    /there\?[^?]*unconfirmed[^?]*Hello\?/,
+  )
   await transcript.getByRole('button', { name: 'Retry send' }).click()
   const tries = () => posts(service.requests(), 'Still there?').map(({ status }) => status)
   await expect.poll(tries).toEqual([undefined, 200])

@@ -22,7 +22,7 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import { ComposerStrips } from './composer-strips.tsx'
 import { useConversation } from './conversation-data.tsx'
-import { FailedMessages } from './failed-messages.tsx'
+import { FailedMessage } from './failed-message.tsx'
 import { measureComposer } from './measure-composer.ts'
 import { placeholderFor } from './placeholder.ts'
 import './composer.css'
@@ -278,10 +278,8 @@ function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }
 function LibraryFailures({ bot }: { bot: string }) {
   const outbox = useSyncExternalStore(messageOutbox.subscribe, messageOutbox.getSnapshot)
   const { wasSentFromLibrary } = conversations().sending
-  const refused = outbox.filter(({ state }) => state === 'refused')
-  return (
-    <FailedMessages
-      entries={refused.filter(({ id, path }) => botOfPath(path) === bot || wasSentFromLibrary(id))}
-    />
-  )
+  return outbox
+    .filter(({ state }) => state === 'refused')
+    .filter(({ id, path }) => botOfPath(path) === bot || wasSentFromLibrary(id))
+    .map((entry) => <FailedMessage key={entry.id} entry={entry} />)
 }

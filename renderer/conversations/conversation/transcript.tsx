@@ -1,5 +1,5 @@
 import { MessageCircleOff } from 'lucide-react'
-import { startTransition, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { Fragment, startTransition, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { app, useApp } from '#renderer/app/app.ts'
@@ -15,7 +15,7 @@ import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { useConversation } from './conversation-data.tsx'
-import { FailedMessages } from './failed-messages.tsx'
+import { FailedMessage } from './failed-message.tsx'
 import { TranscriptRow } from './transcript-row.tsx'
 import { useBotTyping } from './use-bot-typing.ts'
 import { useMessageTarget } from './use-message-target.ts'
@@ -35,7 +35,11 @@ export function Transcript({ bot }: { bot: Bot }) {
   )
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
-  const failed = outgoing.filter(({ state }) => state === 'failed' || state === 'refused')
+  const failed = new Map(
+    outgoing
+      .filter(({ state }) => state === 'failed' || state === 'refused')
+      .map((entry) => [entry.id, entry]),
+  )
   const today = new Date().toDateString()
 
   useChatErrorToasts(bot.id, messages, showConversationError)
@@ -45,7 +49,7 @@ export function Transcript({ bot }: { bot: Bot }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what appears at the end is the reason to follow it.
   useLayoutEffect(() => {
     if (history.atBottom.current && !app().get().messageTarget) history.scrollToBottom()
-  }, [last, typing, failed.length])
+  }, [last, typing, failed.size])
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: the region is also what scrolls.
@@ -76,25 +80,27 @@ export function Transcript({ bot }: { bot: Bot }) {
         {!rows.length && <NoMessages bot={bot} />}
         {rows.map(({ message, exchanges }, index) => {
           const previous = rows[index - 1]
+          const failure = failed.get(message.id)
           return (
-            <TranscriptRow
-              key={message.request_id || message.id}
-              message={message}
-              exchanges={exchanges.length ? exchanges : undefined}
-              previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
-              previousRole={previous?.message.role}
-              today={today}
-              isHidden={answers.hidden.has(message.id)}
-              botId={bot.id}
-              answer={answers.byQuestion.get(message.id)}
-              repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
-              isEntering={mobile && shouldAnimate(message)}
-              hasActions={isPainted}
-              feedbackEnabled={feedbackEnabled}
-            />
+            <Fragment key={message.request_id || message.id}>
+              <TranscriptRow
+                message={message}
+                exchanges={exchanges.length ? exchanges : undefined}
+                previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
+                previousRole={previous?.message.role}
+                today={today}
+                isHidden={answers.hidden.has(message.id)}
+                botId={bot.id}
+                answer={answers.byQuestion.get(message.id)}
+                repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
+                isEntering={mobile && shouldAnimate(message)}
+                hasActions={isPainted}
+                feedbackEnabled={feedbackEnabled}
+              />
+              {failure && <FailedMessage entry={failure} />}
+            </Fragment>
           )
         })}
-        <FailedMessages entries={failed} />
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
         <div className="working-place">
           <WorkingIndicator visible={typing} activity={activityLabel} />

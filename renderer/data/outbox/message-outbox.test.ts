@@ -371,6 +371,18 @@ it('tells when a message leaves, and that it hasn’t when the attempt fails', a
   await expect.poll(hasLeft).toBe(false)
 })
 
+it('lets go of a message that it took for failed once the history has it, in every tab', async () => {
+  service.answer = () => Promise.reject(refusal(404))
+  const { outbox, states } = await signedIn()
+  await outbox.send('ada', bot('a'), message('1')).catch(() => {})
+  const otherTab = await signedIn()
+  expect([states(), otherTab.states()]).toEqual([{ 1: 'failed' }, { 1: 'failed' }])
+  outbox.reconcile(bot('a'), ['1'])
+  expect(states()).toEqual({})
+  await expect.poll(otherTab.states).toEqual({ 1: 'accepted' })
+  expect((await signedIn()).states()).toEqual({})
+})
+
 it('shows a message that goes its own way until the history has it, and none that failed', async () => {
   const { outbox, states } = await signedIn()
   const asked = outbox.showWhile('ada', bot('a'), message('1'), async () => {})

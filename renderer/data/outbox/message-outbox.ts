@@ -393,13 +393,22 @@ export function createMessageOutbox({
       if (entry?.state === 'refused') drop(entry)
     },
 
-    /** Drops the accepted messages that the conversation's history shows by now. */
+    /** Lets go of what the conversation's history shows by now, also of what was taken for failed. */
     reconcile(path: string, savedIds: readonly string[]) {
       const saved = new Set(savedIds)
-      const remaining = entries.filter(
-        (entry) => entry.state !== 'accepted' || entry.path !== path || !saved.has(entry.id),
+      const shown = entries.filter(
+        ({ state, path: lane, id }) =>
+          (state === 'accepted' || state === 'failed') && lane === path && saved.has(id),
       )
-      if (remaining.length < entries.length) publish(remaining)
+      if (!shown.length) return
+      publish(entries.filter((entry) => !shown.includes(entry)))
+      for (const entry of shown.filter(({ state }) => state === 'failed')) {
+        // A record left over goes the next time.
+        storage.remove(entry).then(
+          () => otherTabs.postMessage(keyOf(entry)),
+          () => {},
+        )
+      }
     },
 
     /** Tries everything now: the network or the user may be back. */

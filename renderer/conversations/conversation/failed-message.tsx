@@ -7,16 +7,12 @@ import { t } from '#renderer/data/texts.ts'
 import { largestAttachment } from '#renderer/data/uploads.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 
-/** Messages that didn't arrive, or may have: their user decides what becomes of them. */
-export function FailedMessages({ entries }: { entries: readonly OutboxEntry[] }) {
-  return entries.map((entry) => <FailedMessage key={entry.id} entry={entry} />)
-}
-
 function showFailure(error: unknown) {
   app().showError(t(messageSendErrorMessage(error)))
 }
 
-function FailedMessage({ entry }: { entry: OutboxEntry }) {
+/** Below a message that didn't arrive, or may have: its user decides what becomes of it. */
+export function FailedMessage({ entry }: { entry: OutboxEntry }) {
   const latest = useLatestConversation()
   const { id, state, body, nativeAttempted } = entry
   const tooLarge = body.attachments?.find(({ size }) => size > largestAttachment)
