@@ -37,7 +37,10 @@ export type CaptureEngine = {
   discard: (id: string) => Promise<void>
   /** Throws the recording away for good, on the service too unless that has forgotten it already. */
   cancel: (id: string, isForgotten?: boolean) => Promise<void>
-  /** Resolves once the service has it. An error with `authRequired` wants the user to sign in again. */
+  /**
+   * Resolves once the service has it. An error with `authRequired` wants the user to sign in again; with `isOutage`, the
+   * service could not be reached.
+   */
   upload: (recording: RecordingUpload) => Promise<void>
   /** Notes that its user wants it removed: until the service knows that it stays listed, but isn't sent any more. */
   unwanted: (id: string) => Promise<void>

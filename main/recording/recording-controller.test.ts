@@ -271,6 +271,41 @@ test('what failed for want of a session is sent when its owner signs in again', 
   expect(upload).toHaveBeenCalledTimes(4)
 })
 
+test('signing in sends all that waits for it, also after one that fails or is still being sent', async () => {
+  const { controller, engine, upload, stopAndSend } = await pretendRecording()
+  const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })
+  for (const title of ['One', 'Two', 'Three']) {
+    upload.mockRejectedValueOnce(refusal)
+    await controller.start(title)
+    await stopAndSend()
+  }
+  const uploading = hold(engine, 'upload')
+  await controller.start('Four')
+  await controller.stop()
+  await controller.setSession(mira)
+  upload.mockResolvedValueOnce().mockRejectedValueOnce(new Error('Invalid recording timing'))
+  uploading.resolve()
+  await expect.poll(() => controller.pending).toMatchObject([{ error: 'Invalid recording timing' }])
+})
+
+test('an outage while they are sent leaves the others waiting for the next session', async () => {
+  const { controller, upload, stopAndSend } = await pretendRecording()
+  const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })
+  for (const title of ['One', 'Two']) {
+    upload.mockRejectedValueOnce(refusal)
+    await controller.start(title)
+    await stopAndSend()
+  }
+  upload.mockRejectedValueOnce(Object.assign(new Error('Upload interrupted'), { isOutage: true }))
+  await controller.setSession(mira)
+  const states = () => controller.pending.map(({ authRequired }) => authRequired).toSorted()
+  await expect.poll(states).toEqual([false, true])
+  await controller.whenSent()
+  expect(upload).toHaveBeenCalledTimes(3)
+  await controller.setSession(mira)
+  await expect.poll(states).toEqual([false])
+})
+
 test('a pending recording is sent again by hand, and beside the next one', async () => {
   const { controller, upload, stopAndSend } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))

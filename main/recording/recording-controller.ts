@@ -63,7 +63,7 @@ export class RecordingController {
   /** Recordings that their user threw away while they were being stopped or sent. */
   readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
-  /** Recordings that a new session has made try again by itself, once each. */
+  /** Recordings that were sent again by themselves since their owner came. A refused token would go on for ever. */
   readonly #recoveryAttempts = new Set<string>()
   /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
   #operation: Promise<void> | undefined
@@ -223,6 +223,7 @@ export class RecordingController {
       if (session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
       await engine.upload({ id, title, token: session.token, retry: false })
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
+      void this.#recover(owner)
     } catch (error) {
       if (!this.#discarded.has(id)) {
         // What is being captured meanwhile has nothing to do with it.
@@ -342,6 +343,7 @@ export class RecordingController {
     if (session?.owner !== previous) {
       this.pending = []
       this.error = ''
+      this.#recoveryAttempts.clear()
     }
     changed()
     if (session?.owner !== previous) {
@@ -357,17 +359,18 @@ export class RecordingController {
     if (session) void this.#recover(session.owner)
   }
 
-  /** Tries again what only waited for its owner to sign in. The first failure ends it. */
+  /** Sends what only waited for its owner to sign in, unless something is being captured. */
   async #recover(owner: string) {
-    while (this.#operation) await this.#operation
     for (const { id } of this.pending.filter(({ authRequired }) => authRequired)) {
-      if (this.phase !== 'idle' || this.session?.owner !== owner) return
+      while (this.#operation || this.#retry) await (this.#operation ?? this.#retry?.catch(() => {}))
+      if (!this.isFree || this.session?.owner !== owner) return
       if (this.#recoveryAttempts.has(id) || !this.#canRetry(id)) continue
       this.#recoveryAttempts.add(id)
       try {
         await this.retry(id)
-      } catch {
-        return
+      } catch (error) {
+        // The others would fail as well, and wait on.
+        if (needsSignIn(error) || isOutage(error)) return
       }
     }
   }
@@ -451,4 +454,5 @@ export class RecordingController {
 }
 
 const anotherAccount = () => t('Sign in to the recording’s account to save it. Local files retained.')
-const needsSignIn = (error: unknown) => (error as { authRequired?: unknown } | null)?.authRequired === true
+const needsSignIn = (error: unknown) => Object(error).authRequired === true
+const isOutage = (error: unknown) => Object(error).isOutage === true

@@ -61,7 +61,7 @@ test('an upload goes on where it was broken off, whichever answer was lost', asy
     ['POST /recordings/:id/finalize', 'answer'],
   ] as const) {
     service.next(step, { drop })
-    await expect(upload()).rejects.toThrow(interrupted)
+    await expect(upload()).rejects.toMatchObject({ message: interrupted, isOutage: true })
   }
   await upload()
   expect(await arrived()).toMatchObject({ isWhole: true })

@@ -136,7 +136,8 @@ async function requireWanted(mark: string) {
 }
 
 function interrupted(cause: unknown): never {
-  throw new Error(t('Upload interrupted. Open the meeting and retry the upload.'), { cause })
+  const error = new Error(t('Upload interrupted. Open the meeting and retry the upload.'), { cause })
+  throw Object.assign(error, { isOutage: true })
 }
 
 const readIfThere = (file: string) => readFile(file, 'utf8').catch(missing)
