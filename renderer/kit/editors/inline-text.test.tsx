@@ -27,6 +27,18 @@ test('Enter saves and leaves, Escape gives up what was typed', async () => {
   expect(field.element().clientWidth).toBeGreaterThan(width)
 })
 
+test('all of a long line shows, and stays one line', async () => {
+  const { place } = mount(
+    <InlineText draftKey="title" value="What the first ten shops say" label="Title" save={async () => {}} />,
+  )
+  place.style.width = '120px'
+  await field.fill('What the first ten shops\n say to us')
+  await expect.element(field).toHaveValue('What the first ten shops say to us')
+  const { clientHeight, scrollHeight } = field.element()
+  expect(clientHeight).toBeGreaterThan(30)
+  expect(scrollHeight).toBe(clientHeight)
+})
+
 test('a failed save says why and can be repeated', async () => {
   const save = vi.fn<SaveDraft>(async () => {})
   save.mockRejectedValueOnce(new Error('')).mockRejectedValueOnce(new Error('No connection.'))

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { DatePickerButton } from './date-picker-button.tsx'
 import type { SaveDraft } from './inline-drafts.ts'
@@ -70,29 +70,37 @@ function Field({
 
   return (
     <span className={`inline-text ${className}`}>
-      <span className="line">
-        <span aria-hidden>{`${draft.text || placeholder}  `}</span>
-        <input
-          size={1}
-          value={draft.text}
-          placeholder={placeholder}
-          maxLength={maxLength}
-          aria-label={label}
-          title={title}
-          onChange={(event) => draft.change(event.target.value)}
-          onBlur={() => void draft.flush()}
-          data-discards-by-escape
-          onKeyDown={(event) => {
-            if (event.nativeEvent.isComposing) return
-            if (event.key !== 'Enter' && event.key !== 'Escape') return
-            event.preventDefault()
-            if (event.key === 'Escape') draft.reset()
-            // Leaving the field saves what is still unsaved.
-            event.currentTarget.blur()
-          }}
-        />
-      </span>
+      <WrappingField
+        value={draft.text}
+        placeholder={placeholder}
+        maxLength={maxLength}
+        aria-label={label}
+        title={title}
+        enterKeyHint="done"
+        // It is one line, however many it takes to show it.
+        onChange={(event) => draft.change(event.target.value.replace(/\s*\n\s*/g, ' '))}
+        onBlur={() => void draft.flush()}
+        data-discards-by-escape
+        onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return
+          if (event.key !== 'Enter' && event.key !== 'Escape') return
+          event.preventDefault()
+          if (event.key === 'Escape') draft.reset()
+          // Leaving the field saves what is still unsaved.
+          event.currentTarget.blur()
+        }}
+      />
       {(draft.error || draft.saving) && <SaveState draft={draft} />}
+    </span>
+  )
+}
+
+/** A field as wide and as high as its text. The hidden copy gives it its size. */
+export function WrappingField(props: ComponentProps<'textarea'> & { value: string }) {
+  return (
+    <span className="line">
+      <span aria-hidden>{props.value || props.placeholder}</span>
+      <textarea rows={1} cols={1} {...props} />
     </span>
   )
 }

@@ -4,7 +4,7 @@ import { app } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeText } from '#renderer/kit/dates.ts'
-import { InlineText } from '#renderer/kit/editors/inline-text.tsx'
+import { InlineText, WrappingField } from '#renderer/kit/editors/inline-text.tsx'
 import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { RecordingPanel } from '../invite/recording-panel.tsx'
@@ -31,7 +31,14 @@ export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
       <div className="title-line">
         {meeting.local || isPending ? (
           <h1 className="meeting-title" aria-label={meeting.title}>
-            <input readOnly aria-label={t('Meeting title')} title={meeting.title} value={meeting.title} />
+            <span className="inline-text">
+              <WrappingField
+                readOnly
+                aria-label={t('Meeting title')}
+                title={meeting.title}
+                value={meeting.title}
+              />
+            </span>
           </h1>
         ) : (
           <MeetingTitle meeting={meeting} />
