@@ -1,6 +1,4 @@
-import { createPortal } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { Toaster } from '#renderer/kit/toaster.tsx'
 import { Gates } from '#renderer/shell/gates/gates.tsx'
 import { DesktopAnalytics } from './data/analytics.ts'
 import { startPreferences } from './data/preferences.ts'
@@ -19,8 +17,6 @@ if (root) {
     <DesktopUpdateProvider>
       <DesktopAnalytics />
       <Gates />
-      {/* What covers the app puts it out of reach, but not the notices that come meanwhile. */}
-      {createPortal(<Toaster />, document.body)}
     </DesktopUpdateProvider>,
   )
 }

@@ -7,7 +7,7 @@ import { AppSettings } from '#renderer/settings/app-settings.tsx'
 import { DeleteAccount } from '#renderer/settings/delete-account.tsx'
 import { settings } from '#renderer/settings/settings.ts'
 import { accountDeletion } from './account-deletion.ts'
-import { signOut } from './start.ts'
+import { signOut } from './sign-out.ts'
 
 export function SettingsDialog() {
   useLocale()

@@ -17,6 +17,17 @@ export type Backend = {
   realtime: () => Promise<RealtimeClient>
 }
 
+const sessionKeyEnd = '-auth-token'
+
+/** Whether somebody is probably signed in, before it is known where the backend is. */
+export function isSessionStored() {
+  try {
+    return Object.keys(localStorage).some((key) => key.endsWith(sessionKeyEnd))
+  } catch {
+    return false
+  }
+}
+
 export function createBackend(
   address: string,
   key: string,
@@ -26,7 +37,7 @@ export function createBackend(
     url: `${address}/auth/v1`,
     headers: { apikey: key, Authorization: `Bearer ${key}` },
     // Sessions of earlier versions lie here.
-    storageKey: `sb-${new URL(address).hostname.split('.')[0]}-auth-token`,
+    storageKey: `sb-${new URL(address).hostname.split('.')[0]}${sessionKeyEnd}`,
     autoRefreshToken: true,
     persistSession: true,
     detectSessionInUrl: true,

@@ -1,22 +1,16 @@
-import { Fragment, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useUser } from '#renderer/data/account.ts'
-import { useBots } from '#renderer/data/bots.ts'
+import { isSessionStored } from '#renderer/data/client.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
-import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
-import { followDesktop } from '../desktop-events.ts'
-import { firstRun, useFirstRun } from '../first-run.ts'
-import { followAccounts } from '../follow-account.ts'
-import { RecordingPermissions } from '../recording-permissions.tsx'
 import { Auth } from '../sign-in/auth.tsx'
-import { signOut, start, startStore } from '../start.ts'
+import { start, startStore } from '../start.ts'
 import { DesktopBootError, WebBootError } from './boot-error.tsx'
-import { DeletionScreen } from './deletion-screen.tsx'
 import { LoadingScreen } from './loading-screen.tsx'
 
-const onboarding = codeOnDemand(() => import('#renderer/settings/onboarding/meeting-onboarding.tsx'))
-const shell = codeOnDemand(() => import('../shell.tsx'))
+/** Everything that takes an account to be of use. */
+const accountGates = codeOnDemand(() => import('./account-gates.tsx'))
 
 /** What stands between the start and the shell: the first gate that isn't passed is shown. */
 export function Gates() {
@@ -24,6 +18,8 @@ export function Gates() {
   const [retry, setRetry] = useState(() => () => {})
 
   useEffect(() => {
+    // While the start still asks who is signed in. The screen tells of a failure, if it comes to that.
+    if (isSessionStored()) accountGates.fetch().catch(() => {})
     const started = start()
     setRetry(() => started.retry)
     return started.stop
@@ -36,61 +32,32 @@ export function Gates() {
       <WebBootError error={error} />
     )
   }
-  return ready ? <AccountGates /> : <LoadingScreen />
+  return ready ? <SignIn /> : <LoadingScreen />
 }
 
-/** The gates of whoever is signed in. Everything behind them is mounted anew for each user. */
-function AccountGates() {
-  const user = useUser()
-  const isSignedIn = user !== null
+function SignIn() {
+  const isSignedIn = useUser() !== null
   const [wasSignedOut, setSignedOut] = useState(!isSignedIn)
+  const [wasSignedIn, setSignedIn] = useState(isSignedIn)
   if (!isSignedIn && !wasSignedOut) setSignedOut(true)
+  if (isSignedIn && !wasSignedIn) setSignedIn(true)
 
   useEffect(() => {
-    const endings = [followDesktop(), followAccounts()]
-    return () => {
-      for (const end of endings) end()
-    }
-  }, [])
-  useEffect(() => {
-    // While the gates are still asked. The shell itself tells of a failure, if it comes to that.
-    if (isSignedIn) shell.fetch().catch(() => {})
-    // Only who signs in can be new.
-    else onboarding.fetch().catch(() => {})
+    if (isSignedIn) return
+    // The sign-in comes first; whoever then looks for their code finds the rest there.
+    const timer = setTimeout(() => accountGates.fetch().catch(() => {}), 1_000)
+    return () => clearTimeout(timer)
   }, [isSignedIn])
 
-  if (!user) return <Auth />
   return (
-    <Fragment key={user.id}>
-      <Workspace owner={user.id} hasJustSignedIn={wasSignedOut} />
-      <RecordingPermissions />
-    </Fragment>
-  )
-}
-
-function Workspace({ owner, hasJustSignedIn }: { owner: string; hasJustSignedIn: boolean }) {
-  const { deletionPending, meetingSetup, desktopReplay, setupReady } = useFirstRun()
-  const isReady = useBots((state) => state.isReady)
-  if (deletionPending) return <DeletionScreen onSignOut={() => void signOut()} />
-  const loading = <LoadingScreen keepsLogo={hasJustSignedIn} />
-  if (!isReady) return loading
-  if (meetingSetup) {
-    return (
-      <OnDemand code={onboarding} waiting={loading}>
-        {({ MeetingOnboarding }) => (
-          <MeetingOnboarding
-            owner={owner}
-            desktopReplay={desktopReplay}
-            onDone={firstRun().finishOnboarding}
-          />
-        )}
-      </OnDemand>
-    )
-  }
-  if (!setupReady) return <WorkspaceSetup onReady={firstRun().finishSetup} />
-  return (
-    <OnDemand code={shell} waiting={loading}>
-      {({ Shell }) => <Shell />}
-    </OnDemand>
+    <>
+      {!isSignedIn && <Auth />}
+      {/* Stays when the account leaves, and ends what it has begun. */}
+      {wasSignedIn && (
+        <OnDemand code={accountGates} waiting={isSignedIn && <LoadingScreen keepsLogo={wasSignedOut} />}>
+          {({ AccountGates }) => <AccountGates hasJustSignedIn={wasSignedOut} />}
+        </OnDemand>
+      )}
+    </>
   )
 }

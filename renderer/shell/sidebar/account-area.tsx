@@ -8,7 +8,7 @@ import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
 import { DesktopUpdateButton } from '#renderer/settings/updates/desktop-updates.tsx'
-import { signOut } from '../start.ts'
+import { signOut } from '../sign-out.ts'
 
 /** Who is signed in, and what they can do about it. */
 export function AccountArea() {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage()
-const { signOut } = await import('./start.ts')
+const { signOut } = await import('./sign-out.ts')
 const { readSession } = await import('#renderer/data/client.ts')
 
 test('a user signs out without a word also when the service can’t be told', async () => {

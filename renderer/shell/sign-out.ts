@@ -1,0 +1,19 @@
+import { app } from '#renderer/app/app.ts'
+import { signOut as endSession, readSession } from '#renderer/data/client.ts'
+import { closeBrowser } from '#renderer/data/cloud-computer.ts'
+
+/** A cloud browser that doesn't close must not keep anybody signed in. */
+const longestBrowserClose = 5_000
+
+/** Ends the session on this device. The list goes at once, and comes back if the account stays signed in. */
+export async function signOut({ bots, go, fail } = app()) {
+  go({ selected: null })
+  bots.empty()
+  const closed = closeBrowser().catch(() => {})
+  await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, longestBrowserClose))])
+  const { error } = await endSession()
+  // The device is signed out also when the service can't be told.
+  if (!error || !(await readSession())) return
+  fail(error)
+  await bots.refresh().catch(fail)
+}
