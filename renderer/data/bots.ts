@@ -37,6 +37,8 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   const store = createStore<BotsState>(() => firstState)
   const { getState: get, setState: set } = store
   let check: Check = async () => true
+  /** What the device remembers, with the conversation that the app opens on prepared. */
+  let remembered: Promise<Bot[] | undefined> | undefined
   let isRefreshing = false
   let followUp: FollowUp | null = null
   let isDeleting = false
@@ -54,7 +56,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
       return
     }
     isRefreshing = true
-    const remembered = get().isLoaded ? undefined : recall(owner)
+    remembered = get().isLoaded ? undefined : recall(owner)
     created = []
     try {
       if (!(await check({ isFull: !ids })) || isDeleting) return
@@ -120,6 +122,8 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
     find: (id: string | null | undefined) => get().list.find((bot) => bot.id === id),
     /** Nobody sees the bots of an account that is being left. */
     empty: () => set({ list: [], isLoaded: false, isComplete: false }),
+    /** The bot whose conversation the app opens on, once that is at hand. */
+    openingBot: async () => firstVisible((await remembered) ?? []),
     checkFirst(given: Check) {
       check = given
     },

@@ -15,6 +15,19 @@ export function codeOnDemand<Code extends object>(load: () => Promise<Code>): Co
   }
 }
 
+/** In milliseconds, from when a screen shows until what may follow it is fetched. */
+const restAfterScreen = 2_000
+
+/** Fetches ahead what the user will probably need next, once the present screen has all of its own. */
+export function useSoon(code: { fetch: () => Promise<unknown> }, isWanted = true) {
+  useEffect(() => {
+    if (!isWanted) return
+    // Where it is used, a failure is told and tried again.
+    const timer = setTimeout(() => code.fetch().catch(() => {}), restAfterScreen)
+    return () => clearTimeout(timer)
+  }, [code, isWanted])
+}
+
 type OnDemandProps<Code> = {
   code: CodeOnDemand<Code>
   /** Stands here until the code has come. */

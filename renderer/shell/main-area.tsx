@@ -1,10 +1,9 @@
-import { useEffect } from 'react'
 import { useApp } from '#renderer/app/app.ts'
 import { Composer } from '#renderer/conversations/conversation/composer.tsx'
 import { ConversationPane } from '#renderer/conversations/conversation/conversation-pane.tsx'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { ErrorBoundary } from '#renderer/kit/error-boundary.tsx'
-import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
 import { LibraryPlace } from './library-place.tsx'
 import { NewChatScreen } from './new-chat-screen.tsx'
 
@@ -19,10 +18,8 @@ export function MainArea() {
   const place = isNewChat && section !== 'team' ? 'new' : section
   const inLibrary = section === 'meetings' || section === 'action-items'
 
-  useEffect(() => {
-    // On a phone the list is one tap away. It tells by itself if it can't be fetched.
-    if (mobile) team.fetch().catch(() => {})
-  }, [mobile])
+  // On a phone the list is one tap away.
+  useSoon(team, mobile)
 
   return (
     <main

@@ -4,7 +4,6 @@ import { conversationOnView, type Place } from '#renderer/app/place.ts'
 import { AppFileDrop } from '#renderer/conversations/attachments/app-file-drop.tsx'
 import { ConversationProvider } from '#renderer/conversations/conversation/conversation-data.tsx'
 import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
-import { DetailsPane } from '#renderer/conversations/details/details-pane.tsx'
 import { MobileBrowserPlace } from '#renderer/conversations/details/mobile-browser-place.tsx'
 import { useWebNotifications } from '#renderer/conversations/notifications/use-web-notifications.ts'
 import { composerView } from '#renderer/conversations/state.ts'
@@ -13,9 +12,10 @@ import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { chatTransport } from '#renderer/data/client.ts'
 import { watchEvents } from '#renderer/data/events.ts'
 import { useLocale } from '#renderer/data/texts.ts'
+import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
+import { useEver } from '#renderer/kit/use-ever.ts'
 import { useMobileNavigation } from '#renderer/kit/use-mobile-navigation.ts'
 import { MainArea } from './main-area.tsx'
-import { ModalHost } from './modal-host.tsx'
 import { MobileBar } from './phone/mobile-bar.tsx'
 import { MobileDock } from './phone/mobile-dock.tsx'
 import { useComposerDismissal } from './phone/use-composer-dismissal.ts'
@@ -23,6 +23,11 @@ import { useKeyboardMark } from './phone/use-keyboard-mark.ts'
 import { listenToShortcuts } from './shortcuts.ts'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import './shell.css'
+
+export { readAhead } from '#renderer/conversations/conversation/message-markdown.tsx'
+
+const detailsPane = codeOnDemand(() => import('#renderer/conversations/details/details-pane.tsx'))
+const modalHost = codeOnDemand(() => import('./modal-host.tsx'))
 
 /** The signed-in workspace. Mounted afresh for each user. */
 export const Shell = memo(function Shell() {
@@ -64,14 +69,29 @@ export const Shell = memo(function Shell() {
       <ConversationProvider>
         <AppFileDrop target={selected} onFiles={dropFiles} />
         <MainArea />
-        <DetailsPane />
+        <Details />
         <MobileBrowserPlace />
       </ConversationProvider>
       {mobile && !isChat && <MobileDock />}
-      <ModalHost />
+      <Modals />
     </div>
   )
 })
+
+/** The pane itself knows when to show and how to leave. */
+function Details() {
+  const wasShown = useEver(useApp(hasDetails))
+  useSoon(detailsPane)
+  return wasShown && <OnDemand code={detailsPane}>{({ DetailsPane }) => <DetailsPane />}</OnDemand>
+}
+
+function Modals() {
+  const wasShown = useEver(
+    useApp(({ modal, referenceGroup, searchFile }) => Boolean(modal || referenceGroup || searchFile)),
+  )
+  useSoon(modalHost)
+  return wasShown && <OnDemand code={modalHost}>{({ ModalHost }) => <ModalHost />}</OnDemand>
+}
 
 /** Dropped files go to the selected bot's own chat, also from the library. */
 function dropFiles(files: File[]) {

@@ -10,7 +10,7 @@ import { attachmentUploading, MAX_ATTACHMENT_BYTES, type ShownAttachment } from 
 import { chatImageSize } from './chat-image-size.ts'
 import { useDownload } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
-import { FilePreview } from './file-preview.tsx'
+import { FilePreview, useFilePreviewSoon } from './file-preview.tsx'
 import { attachmentSubtitle, attachmentTitle, attachmentType } from './file-types.ts'
 import { localPicture } from './local-pictures.ts'
 import { usePicture } from './thumbnails.ts'
@@ -39,6 +39,7 @@ export function AttachmentCard({
   isSingle = false,
 }: AttachmentCardProps) {
   useLocale()
+  useFilePreviewSoon(item)
   const isPhone = usePhoneLayout()
   const picture = usePicture(item)
   const [measured, setMeasured] = useState({ width: 0, height: 0 })

@@ -1,8 +1,7 @@
 import { createPortal } from 'react-dom'
+import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
 import type { ShownAttachment } from './attachment.ts'
-import { DocumentFilePreview } from './document-file-preview.tsx'
 import { previewKind } from './file-types.ts'
-import { ImageFilePreview } from './image-file-preview.tsx'
 
 export type FilePreviewProps = {
   item: ShownAttachment
@@ -11,13 +10,24 @@ export type FilePreviewProps = {
   onClose: () => void
 }
 
+const pictures = codeOnDemand(() => import('./image-file-preview.tsx'))
+const documents = codeOnDemand(() => import('./document-file-preview.tsx'))
+const isPicture = (item: ShownAttachment) => previewKind(item) === 'image'
+
+/** For whoever shows a file that may be opened next. */
+export const useFilePreviewSoon = (item: ShownAttachment) => useSoon(isPicture(item) ? pictures : documents)
+
 /** Opens a file over everything else: a picture in the viewer, any other as far as it can be shown. */
 export function FilePreview({ item, gallery = [], onClose }: FilePreviewProps) {
   return createPortal(
-    previewKind(item) === 'image' ? (
-      <ImageFilePreview item={item} gallery={gallery} onClose={onClose} />
+    isPicture(item) ? (
+      <OnDemand code={pictures}>
+        {({ ImageFilePreview }) => <ImageFilePreview item={item} gallery={gallery} onClose={onClose} />}
+      </OnDemand>
     ) : (
-      <DocumentFilePreview item={item} onClose={onClose} />
+      <OnDemand code={documents}>
+        {({ DocumentFilePreview }) => <DocumentFilePreview item={item} onClose={onClose} />}
+      </OnDemand>
     ),
     // The card that opens it may stand in something that moves or clips.
     document.body,

@@ -12,8 +12,10 @@ import { keepReferences } from '#renderer/conversations/references/keep-referenc
 import { MessageReference } from '#renderer/conversations/references/message-reference.tsx'
 import { PersonReference } from '#renderer/conversations/references/person-reference.tsx'
 import { picturesAsLinks } from '#renderer/conversations/references/pictures-as-links.ts'
-import { perAccount } from '#renderer/data/account.ts'
-import { selectBots, useBots } from '#renderer/data/bots.ts'
+import { account, perAccount } from '#renderer/data/account.ts'
+import { bots, selectBots, useBots } from '#renderer/data/bots.ts'
+import { peekChat } from '#renderer/data/chat-history/chat-cache.ts'
+import { apiBase } from '#renderer/data/client.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 import { markCutOff } from './mark-cut-off.ts'
@@ -39,6 +41,22 @@ const renderedTexts = perAccount(() =>
   ),
 )
 
+/**
+ * Reads the conversation that the app opens on while the gates are still asked, so that its first frame needn't wait
+ * for that.
+ */
+export async function readAhead() {
+  const { id } = account()
+  const bot = await bots().openingBot()
+  const page = bot && peekChat(`${apiBase()}:${id}:${bot.id}`)
+  const read = renderedTexts()
+  for (const { content } of page?.messages ?? []) {
+    read(content)
+    // The gates' answers come first.
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+}
+
 /** A message's text. */
 export const MessageMarkdown = memo(function MessageMarkdown({ content }: { content: string }) {
   return (
@@ -49,7 +67,7 @@ export const MessageMarkdown = memo(function MessageMarkdown({ content }: { cont
 })
 
 function MessageLink({ href = '', children }: { href?: string; children?: ReactNode }) {
-  const bots = useBots(selectBots)
+  const known = useBots(selectBots)
   const { openReference, set } = app()
   const person = parsePersonReference(href)
   if (person) {
@@ -70,7 +88,7 @@ function MessageLink({ href = '', children }: { href?: string; children?: ReactN
   const reference = parseReference(href)
   if (reference) {
     return (
-      <MessageReference reference={reference} bots={bots} onOpen={openReference}>
+      <MessageReference reference={reference} bots={known} onOpen={openReference}>
         {children}
       </MessageReference>
     )

@@ -29,6 +29,10 @@ export function AccountGates({ hasJustSignedIn }: AccountGatesProps) {
   const user = useUser()
   useEffect(() => {
     const endings = [followDesktop(), followAccounts()]
+    shell.fetch().then(
+      ({ readAhead }) => readAhead(),
+      () => {},
+    )
     return () => {
       for (const end of endings) end()
     }

@@ -3,7 +3,8 @@ import { useStore } from 'zustand'
 import { useUser } from '#renderer/data/account.ts'
 import { isSessionStored } from '#renderer/data/client.ts'
 import { desktop } from '#renderer/data/desktop.ts'
-import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
+import { useEver } from '#renderer/kit/use-ever.ts'
 import { Auth } from '../sign-in/auth.tsx'
 import { start, startStore } from '../start.ts'
 import { DesktopBootError, WebBootError } from './boot-error.tsx'
@@ -37,17 +38,9 @@ export function Gates() {
 
 function SignIn() {
   const isSignedIn = useUser() !== null
-  const [wasSignedOut, setSignedOut] = useState(!isSignedIn)
-  const [wasSignedIn, setSignedIn] = useState(isSignedIn)
-  if (!isSignedIn && !wasSignedOut) setSignedOut(true)
-  if (isSignedIn && !wasSignedIn) setSignedIn(true)
-
-  useEffect(() => {
-    if (isSignedIn) return
-    // The sign-in comes first; whoever then looks for their code finds the rest there.
-    const timer = setTimeout(() => accountGates.fetch().catch(() => {}), 1_000)
-    return () => clearTimeout(timer)
-  }, [isSignedIn])
+  const wasSignedOut = useEver(!isSignedIn)
+  const wasSignedIn = useEver(isSignedIn)
+  useSoon(accountGates)
 
   return (
     <>
