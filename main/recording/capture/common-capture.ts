@@ -144,6 +144,8 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     const live = this.#createLive(id, owner)
     this.#finishing.set(id, { live, ended: Promise.resolve() })
     try {
+      // A discard ends the live meeting only from now on.
+      await folders.requireWanted(id)
       await live.start({ title, titleSource, startedAt }, { recover: true })
       await live.finish()
     } finally {

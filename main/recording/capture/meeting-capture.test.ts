@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -148,6 +148,20 @@ test('the last words of one meeting are transcribed while the next is recorded',
   expect(sync).toHaveBeenCalledTimes(1)
   expect(live.map(({ dispose }) => dispose.mock.calls.length)).toEqual([1, 0])
   await engine.stop()
+})
+
+test('sound of a recording that is discarded before its transcription begins stays here', async () => {
+  const { engine, recording, id, root, live, folders } = await openEngine()
+  await folders.prepareCountdown(id, false)
+  await folders.writeManifest({ ...recording, startedAt: new Date().toISOString() })
+  await writeFile(join(root, id, 'live.pcm'), '')
+  const { readManifest } = folders
+  vi.spyOn(folders, 'readManifest').mockImplementationOnce(async () => {
+    await engine.discard(id)
+    return readManifest(id)
+  })
+  await expect(engine.upload({ id, title: 'Budget', token: '', retry: false })).rejects.toThrow()
+  expect(live.map(({ start }) => start.mock.calls.length)).toEqual([0])
 })
 
 test('a discarded recording holds up no other, and the service hears of its end last', async () => {

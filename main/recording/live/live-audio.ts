@@ -23,6 +23,8 @@ type Options = {
 export function createLiveAudio({ directory, clock, createDetector, onFailure }: Options) {
   const rests = createRests()
   let journal: AudioJournal | undefined
+  /** Bytes of sound that came before the journal could be opened. */
+  let missed = 0
   let speech: LiveSpeech | undefined
   let sources: LiveAudioSources | undefined
   let isPaused = false
@@ -38,7 +40,10 @@ export function createLiveAudio({ directory, clock, createDetector, onFailure }:
 
   function open() {
     if (journal) return
-    journal = openAudioJournal(directory)
+    const opened = openAudioJournal(directory)
+    // What follows must keep its time.
+    if (missed > 0) opened.appendSilence(missed)
+    journal = opened
     openLiveAudioSources(directory, length, createDetector).then(
       (opened) => {
         if (isEnded) opened.destroy()
@@ -120,7 +125,11 @@ export function createLiveAudio({ directory, clock, createDetector, onFailure }:
       else speech = created
     },
     take(pcm: Uint8Array, single?: SoundSources) {
-      if (!journal || isEnded) return
+      if (isEnded) return
+      if (!journal) {
+        missed += pcm.byteLength
+        return
+      }
       const now = clock.now()
       if (!late && lastSound !== undefined && now - lastSound > longestGap)
         late = { since: lastSound, sound: [], stop: clock.after(catchUpTime, settle) }

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { mkdir, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { liveRecordOf } from '#local/service/live-meetings/live-record.ts'
@@ -154,6 +155,20 @@ test('stops waiting for a relay that never completes', async () => {
   await play(3)
   await finished
   expect(meeting.state.status).toBe('failed')
+})
+
+test('a journal that could only be opened late has every word in its place', async () => {
+  const played = await playLiveMeetings()
+  const { directory, create, play } = played
+  const meeting = create()
+  await rmdir(directory)
+  meeting.prepareRecording()
+  await play(6, meeting)
+  await mkdir(directory)
+  meeting.startRecording(recording)
+  await play(6, meeting)
+  await finish(played, meeting)
+  expect(played.utterances()).toEqual(played.spoken().filter(([from = 0]) => from >= 6))
 })
 
 test('a journal with a hole ends the transcript for good', async () => {
