@@ -20,7 +20,9 @@ test('each meeting is listed once, newest first, wherever it is on its way', () 
       at('2026-03-02', 'transcribing', 'transcribing'),
       at('2026-03-05', 'ready, not in the history yet'),
       at('2026-03-04', 'arriving', 'uploading'),
+      at('2026-03-06', 'being recorded', 'uploading'),
     ],
+    running: 'being recorded',
     pending: [pending('arriving'), pending('on this computer'), pending('saved')],
   })
   expect(listed.map(({ id }) => id)).toEqual([

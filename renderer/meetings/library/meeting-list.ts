@@ -25,10 +25,12 @@ type Sources = {
   recordings: readonly Meeting[]
   /** What still waits on this computer. */
   pending: readonly PendingRecording[]
+  /** Is being recorded here. The service takes it for one that is being uploaded. */
+  running?: string
 }
 
 /** Every meeting once, newest first, wherever it is on its way into the library. */
-export function listMeetings({ meetings, recordings, pending }: Sources) {
+export function listMeetings({ meetings, recordings, pending, running }: Sources) {
   const saved = meetings.filter(isMeetingHistoryAvailable)
   const known = new Set(saved.map(({ id }) => id))
   const atService = new Set([...known, ...recordings.map(({ id }) => id)])
@@ -39,7 +41,7 @@ export function listMeetings({ meetings, recordings, pending }: Sources) {
       isMeetingHistoryAvailable(row) &&
       (processingMessage(row) || row.status === 'failed' || row.status === 'uncertain'),
   )
-  return [...local, ...saved, ...unfinished].toSorted(newestFirst)
+  return [...local, ...saved, ...unfinished].filter(({ id }) => id !== running).toSorted(newestFirst)
 }
 
 const dayOf = (time: Date) => Date.UTC(time.getFullYear(), time.getMonth(), time.getDate()) / 86_400_000

@@ -15,12 +15,19 @@ export function useMeetingList() {
   const saved = useLibraryResource(library.meetings)
   const recordings = useLibraryResource(library.recordings)
   const { people } = useDirectory()
-  const pending = useLiveRecording()?.pending
+  const computer = useLiveRecording()
+  const pending = computer?.pending
+  const running = computer?.live?.id
   useLiveUpdates(() => Promise.all([saved.refresh(), recordings.refresh()]), changesLibrary)
   const meetings = useMemo(
     () =>
-      listMeetings({ meetings: saved.data ?? [], recordings: recordings.data ?? [], pending: pending ?? [] }),
-    [saved.data, recordings.data, pending],
+      listMeetings({
+        meetings: saved.data ?? [],
+        recordings: recordings.data ?? [],
+        pending: pending ?? [],
+        running,
+      }),
+    [saved.data, recordings.data, pending, running],
   )
   return {
     meetings,
