@@ -31,8 +31,18 @@ const components: Components = {
       <table>{children}</table>
     </div>
   ),
+  td: ({ node, children, ...cell }) => (
+    <td {...cell} className={isSentence(children) ? 'sentence' : undefined}>
+      {children}
+    </td>
+  ),
   pre: ({ children }) => <pre ref={markCutOff}>{children}</pre>,
 }
+
+const isSentence = (content: ReactNode) =>
+  [content]
+    .flat()
+    .reduce((length: number, part) => length + (typeof part === 'string' ? part.length : 0), 0) > 30
 
 /** Reading markdown is the costly part of a transcript, so it happens once for each text. */
 const renderedTexts = perAccount(() =>
