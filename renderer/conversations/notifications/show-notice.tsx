@@ -9,13 +9,13 @@ export type NoticeAppearance = { color?: string; avatar?: string }
 
 /** Shows a notice inside the page for a moment; a message with its bot's face. With `open` it leads somewhere. */
 export function showNotice(
-  { kind, title, body }: Pick<WebNotice, 'kind' | 'title' | 'body'>,
+  { key, kind, title, body }: Pick<WebNotice, 'kind' | 'title' | 'body'> & { key?: string },
   appearance: NoticeAppearance = {},
   open?: () => void,
 ) {
   const isMessage = kind === 'message'
   const heading = title || (isMessage ? t('New message') : t('Meeting saved'))
-  const options = { description: body, duration: 5_000 }
+  const options = { id: key, description: body, duration: 5_000 }
   if (!isMessage) {
     toast(heading, { ...options, action: open && { label: t('Open'), onClick: open } })
     return

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { toast } from 'sonner'
 import type { Bot } from '#common/records/bot.ts'
 import { account } from '#renderer/data/account.ts'
 import { desktop } from '#renderer/data/desktop.ts'
@@ -27,6 +28,7 @@ export function useWebNotifications(
       read: account().api,
       sound: createNoticeSound(),
       show: showNotice,
+      hide: toast.dismiss,
       attention: { isPageInFront, isMainViewWatched },
     })
     current.current = notifications

@@ -39,13 +39,14 @@ const notice = (target = 'bot'): WebNotice => {
 /** One of the user's tabs. All in this page share storage, locks and channels, as real ones do. */
 function openTab(owner: string, { inFront = false, items = [] as MeetingNotificationItem[] } = {}) {
   const show = vi.fn()
+  const hide = vi.fn()
   const chime = vi.fn()
   const sound = { isRunning: () => true, resume: async () => {}, close: async () => {}, chime }
   const attention = { isPageInFront: () => inFront, isMainViewWatched: () => inFront }
   const read = async () => [...items] as never
-  const tab = createWebNotifications({ owner, read, sound, show, attention })
+  const tab = createWebNotifications({ owner, read, sound, show, hide, attention })
   onTestFinished(tab.close)
-  return { ...tab, show, chime }
+  return { ...tab, show, hide, chime }
 }
 
 it('shows a notice once and chimes once, whichever tabs hear of it', async () => {
@@ -91,6 +92,7 @@ it('calls nobody to what another tab shows, or to what was opened since', async 
   expect([read, unread].map(pending)).toEqual([false, true])
   front.setBot('other')
   await expect.poll(() => pending(unread)).toBe(false)
+  expect(front.hide.mock.calls).toEqual([[unread.key]])
 })
 
 it('passes over the meetings of before the first visit, and failed ones', async () => {

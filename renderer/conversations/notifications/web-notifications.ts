@@ -27,6 +27,8 @@ type Options = {
   sound: NoticeSound
   /** Shows a notice inside the page. */
   show: (notice: WebNotice, appearance: NoticeAppearance) => void
+  /** Takes it away again, if it is still there. */
+  hide: (key: string) => void
   attention: {
     /** Whether this tab is the one that the user has in front. */
     isPageInFront: () => boolean
@@ -41,7 +43,7 @@ const noView: View = { bot: null, meeting: null }
 const storageDelay = 100
 
 /** Tells a user inside the page what is new. All their tabs share what was told, and never tell it twice. */
-export function createWebNotifications({ owner, read, sound, show, attention }: Options) {
+export function createWebNotifications({ owner, read, sound, show, hide, attention }: Options) {
   const key = `korvel:web-notifications:${owner}`
   const listening = new AbortController()
   const { signal } = listening
@@ -106,7 +108,10 @@ export function createWebNotifications({ owner, read, sound, show, attention }: 
       pending && matchesView(notice, current)
     if (!Object.values(state().receipts).some(isSeen)) return
     change(({ receipts }) => {
-      for (const receipt of Object.values(receipts)) if (isSeen(receipt)) receipt.pending = false
+      for (const receipt of Object.values(receipts).filter(isSeen)) {
+        receipt.pending = false
+        hide(receipt.notice.key)
+      }
     }).catch(() => {
       // The next look clears them.
     })
