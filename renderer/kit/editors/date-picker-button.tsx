@@ -33,7 +33,12 @@ export function DatePickerButton({ value, children, onChange, label, ...rest }: 
         onChange={({ target }) => {
           if (target.validity.valid) onChange(target.value)
         }}
-        onBlur={showValue}
+        // The browser forgets to show the focus on the last part of a date, the one that opens the picker.
+        onKeyUp={({ key, currentTarget }) => key === 'Tab' && currentTarget.setAttribute('data-tabbed', '')}
+        onBlur={({ currentTarget }) => {
+          currentTarget.removeAttribute('data-tabbed')
+          showValue()
+        }}
       />
     </span>
   )
