@@ -211,6 +211,7 @@ test('a recording that is thrown away while it is being sent is gone, and nothin
   await controller.stop()
   expect(controller.sending).toEqual([next, failed])
   const removals = [controller.remove(failed), controller.remove(next)]
+  await expect.poll(() => [controller.phase, controller.sending]).toEqual(['idle', []])
   retrying.resolve()
   uploading.resolve()
   await Promise.all([retried, ...removals])

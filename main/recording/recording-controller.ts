@@ -190,8 +190,13 @@ export class RecordingController {
     // On disk as well, should the app end before the recording is gone.
     await engine.discard(id).catch(() => {})
     if (this.active?.id === id) return this.stop()
+    const sent = this.#sent(id)
+    // Nobody need wait for it any more, not even the app's end.
+    this.#outgoing.delete(id)
+    if (this.retryingId === id) this.retryingId = null
+    this.#options.changed()
     // The service must see the deletion last.
-    await this.#sent(id)?.catch(() => {})
+    await sent?.catch(() => {})
     await engine.cancel(id)
     this.#forgetFailure(id)
     await this.refresh()
