@@ -1,6 +1,6 @@
+import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
 import { AttachmentCard } from './attachment-card.tsx'
-import { previewKind } from './file-types.ts'
 import './attachment-cards.css'
 
 type AttachmentCardsProps = {

@@ -3,7 +3,8 @@ import { attachmentManifest } from '#common/attachment-address.ts'
 import type { Attachment } from '#common/records/attachment.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { LocalAttachment, uploadChatAttachment } from '#renderer/data/uploads.ts'
-import { MAX_ATTACHMENT_BYTES, megabytes } from './attachment.ts'
+import { megabytes } from '#renderer/kit/file-types.ts'
+import { MAX_ATTACHMENT_BYTES } from './attachment.ts'
 
 /** A file of an unsent message. It uploads while its message is being written. */
 export type AttachmentDraft = Attachment & {

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
+import { attachmentSubtitle, attachmentTitle, attachmentType, previewKind } from '#renderer/kit/file-types.ts'
 import { attachmentForLink, attachmentFrom, attachmentUploading } from './attachment.ts'
 import { chatImageSize } from './chat-image-size.ts'
-import { attachmentSubtitle, attachmentTitle, attachmentType, previewKind } from './file-types.ts'
 
 const id = '0b9f2c1e-6a3d-4e55-9f0a-2f7f3f6f4d11'
 

@@ -1,19 +1,10 @@
 import type { Attachment } from '#common/records/attachment.ts'
 import type { ChatMessageData } from '#common/records/chat-message.ts'
-import { getLocale, t } from '#renderer/data/texts.ts'
+import { t } from '#renderer/data/texts.ts'
 import { type LocalAttachment, largestAttachment } from '#renderer/data/uploads/local-attachment.ts'
 
 /** In bytes. */
 export const MAX_ATTACHMENT_BYTES = largestAttachment
-
-/** With one decimal. */
-export function megabytes(bytes: number) {
-  return (bytes / 1_048_576).toLocaleString(getLocale(), {
-    minimumFractionDigits: 1,
-    maximumFractionDigits: 1,
-    useGrouping: false,
-  })
-}
 
 /** A file as cards show it. One with a `status` is still on this device, together with its bytes. */
 export type ShownAttachment = LocalAttachment & {

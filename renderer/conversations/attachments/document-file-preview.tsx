@@ -3,12 +3,12 @@ import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { attachmentSubtitle, type PreviewKind, previewKind } from '#renderer/kit/file-types.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import type { ShownAttachment } from './attachment.ts'
 import { useDownload, viewingAddress } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
-import { attachmentSubtitle, type PreviewKind, previewKind } from './file-types.ts'
 import './document-file-preview.css'
 
 type Preview = { phase: 'loading' } | { phase: 'failed'; error: string } | ({ phase: 'ready' } & Loaded)

@@ -1,7 +1,7 @@
 import { t } from '#renderer/data/texts.ts'
+import { attachmentType, fileIcons } from '#renderer/kit/file-types.ts'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import type { ShownAttachment } from './attachment.ts'
-import { attachmentType, fileIcons } from './file-types.ts'
 
 /** Shows what kind a file is of. */
 export function FileIcon({ item, loading = false }: { item: ShownAttachment; loading?: boolean }) {

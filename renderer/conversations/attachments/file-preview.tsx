@@ -1,7 +1,7 @@
 import { createPortal } from 'react-dom'
+import { previewKind } from '#renderer/kit/file-types.ts'
 import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
 import type { ShownAttachment } from './attachment.ts'
-import { previewKind } from './file-types.ts'
 
 export type FilePreviewProps = {
   item: ShownAttachment

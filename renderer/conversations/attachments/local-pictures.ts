@@ -1,5 +1,5 @@
+import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
-import { previewKind } from './file-types.ts'
 
 const mostRemembered = 50
 

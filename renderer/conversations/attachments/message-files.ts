@@ -1,6 +1,6 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import { previewKind } from '#renderer/kit/file-types.ts'
 import { attachmentFrom, type ShownAttachment } from './attachment.ts'
-import { previewKind } from './file-types.ts'
 
 /** The files of a message; those of one on its way carry their own bytes. */
 export function messageFiles({ kind, data }: ChatMessage): ShownAttachment[] {

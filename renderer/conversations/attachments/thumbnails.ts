@@ -2,9 +2,9 @@ import { useEffect, useRef } from 'react'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
+import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
 import { viewingAddress } from './file-addresses.ts'
-import { previewKind } from './file-types.ts'
 import { localPicture } from './local-pictures.ts'
 
 export type Thumbnail = {

@@ -5,6 +5,7 @@ import remarkGfm from 'remark-gfm'
 import { useStore } from 'zustand'
 import type { TextKey } from '#common/texts.ts'
 import { t } from '#renderer/data/texts.ts'
+import { attachmentType } from '#renderer/kit/file-types.ts'
 import type { LiveChat, LiveFile, ShownMessage } from './live-chat.ts'
 
 /** Above the bar, and room for the panel's shadow */
@@ -22,6 +23,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
   const { isEnabled, isOpen, isSending, draft, error, files, messages, live } = useStore(chat.store)
   const isShown = isEnabled && isOpen
   const panel = useRef<HTMLElement>(null)
+  const log = useRef<HTMLDivElement>(null)
   const input = useRef<HTMLTextAreaElement>(null)
   const chooser = useRef<HTMLInputElement>(null)
 
@@ -37,6 +39,14 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
     if (isShown) input.current?.focus()
   }, [isShown])
 
+  const newest = isShown ? messages.at(-1)?.id : undefined
+  useLayoutEffect(() => {
+    const [first, last] = [log.current?.firstElementChild, log.current?.lastElementChild]
+    // One that is longer than the panel shows from its beginning.
+    if (newest && first instanceof HTMLElement && last instanceof HTMLElement)
+      log.current?.scrollTo(0, last.offsetTop - first.offsetTop)
+  }, [newest])
+
   if (!isShown) return null
   const isAnswering = chat.isAnswering()
   const dismiss = (id: string) => {
@@ -49,7 +59,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
       className={isDropping ? 'live-panel floating dropping' : 'live-panel floating'}
       aria-label={t('Live meeting chat')}
     >
-      <div className="live-messages" role="log" aria-live="polite" aria-relevant="additions">
+      <div ref={log} className="live-messages" role="log" aria-live="polite" aria-relevant="additions">
         {messages.map((message) => (
           <Message key={message.id} message={message} botName={live?.botName} onDismiss={dismiss} />
         ))}
@@ -188,7 +198,11 @@ const statuses: Record<LiveFile['status'], TextKey> = {
 function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; disabled: boolean }) {
   const { id, file, status, preview, error } = item
   return (
-    <div className={status === 'error' ? 'live-file error' : 'live-file'} title={error && t(error)}>
+    <div
+      className={status === 'error' ? 'live-file error' : 'live-file'}
+      style={{ '--file-color': attachmentType({ name: file.name, mimeType: file.type }).color }}
+      title={error && t(error)}
+    >
       {preview ? (
         <img className="preview" src={preview} alt="" />
       ) : (

@@ -31,6 +31,16 @@ const recording: OverlayState = {
   sourceKind: 'window',
 }
 
+const live: NonNullable<OverlayState['live']> = {
+  id: 'budget',
+  enabled: true,
+  status: 'live',
+  botName: 'Wren',
+  transcript: '',
+  error: '',
+  replies: [],
+}
+
 /** The overlay's page, over a main process that does what the test says. */
 function openOverlay(change: Partial<OverlayState> = {}) {
   const state = { ...recording, ...change }
@@ -75,4 +85,26 @@ test('who is still choosing a window can mute, pause and stop', async () => {
   overlay.show({ ...recording, phase: 'paused' })
   await userEvent.click(button('Finish'))
   expect(command.mock.calls.flat()).toEqual(['video-on', 'microphone-off', 'pause', 'stop'])
+})
+
+test('the newest answer is in view, a long one from its beginning', async () => {
+  const { chat } = openOverlay()
+  const say = (id: string, content: string) => ({
+    id,
+    role: 'assistant' as const,
+    content,
+    attachments: [],
+    created_at: '2026-05-04T09:00:00Z',
+  })
+  const long = (word: string) => Array.from({ length: 40 }, (_, i) => `${word} ${i}`).join('\n\n')
+  const show = (...messages: ReturnType<typeof say>[]) =>
+    chat.show({ ...recording, live: { ...live, messages } })
+  show(say('1', long('Old')))
+  chat.toggle(true)
+  await expect.element(page.getByText('Old 0')).toBeInViewport()
+  show(say('1', long('Old')), say('2', long('New')))
+  await expect.element(page.getByText('New 0')).toBeInViewport()
+  await expect.element(page.getByText('Old 39')).not.toBeInViewport()
+  show(say('1', long('Old')), say('2', long('New')), say('3', 'Short'))
+  await expect.element(page.getByText('Short')).toBeInViewport({ ratio: 1 })
 })

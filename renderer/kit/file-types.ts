@@ -20,7 +20,6 @@ import {
 } from 'lucide-react'
 import type { Attachment } from '#common/records/attachment.ts'
 import { getLocale, t } from '#renderer/data/texts.ts'
-import { megabytes } from './attachment.ts'
 
 export type PreviewKind =
   'image' | 'pdf' | 'office' | 'video' | 'audio' | 'html' | 'markdown' | 'text' | 'unknown'
@@ -192,6 +191,15 @@ export function attachmentSubtitle(file: Named & { size?: number }) {
   const extension = /\.([^.]+)$/.exec(file.name)?.[1]
   const label = extension ? extension.toUpperCase() : attachmentType(file).label
   return file.size === undefined ? label : `${label} · ${fileSize(file.size)}`
+}
+
+/** With one decimal. */
+export function megabytes(bytes: number) {
+  return (bytes / 1_048_576).toLocaleString(getLocale(), {
+    minimumFractionDigits: 1,
+    maximumFractionDigits: 1,
+    useGrouping: false,
+  })
 }
 
 function fileSize(bytes: number) {
