@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
+import { isFinalRefusal } from '#common/answer-error.ts'
 import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
 import { createBackend } from './create-backend.ts'
 import { createClient } from './create-client.ts'
@@ -192,6 +193,22 @@ test('tells people of an outage when a session can’t be renewed', async () => 
     const { error } = await outlast(Promise.resolve(send()))
     expect(error).toMatchObject({ name: 'NetworkError', message: BACKEND_CONNECTION_ERROR })
   }
+})
+
+test('a session that can’t be renewed refuses no message', async () => {
+  const { initialize, chatTransport } = startClient({
+    session: sessionOf('ada'),
+    config: { runtime_url: 'http://runtime' },
+    answer: (url) =>
+      url.includes('/token') ? json({ error_code: 'refresh_token_not_found' }, 400) : undefined,
+  })
+  await initialize()
+  vi.setSystemTime(Date.now() + 7_200_000)
+  const refusal = await chatTransport('ada')
+    ?.ready?.()
+    .catch((error) => error)
+  expect(refusal).toEqual(new Error('Account changed'))
+  expect(isFinalRefusal(refusal)).toBe(false)
 })
 
 test.each([

@@ -289,15 +289,17 @@ type SessionRead = Awaited<ReturnType<Backend['auth']['getSession']>>
 /** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
 async function restoreSession(backend: Backend) {
   backend.renewAgain()
-  const read = await within(timeLimits.session, backend.auth.getSession(), () => {
+  return within(timeLimits.session, backend.auth.getSession().then(sessionIn), () => {
     throw connectionError()
   })
-  return isOutage(read.error) ? sessionIn(read) : read.data.session
 }
 
-/** What the auth client read. Of an outage it tells no more than the status, so people get our own words for it. */
+/**
+ * What the auth client read: nothing when the session is refused, which is no refusal of whatever waits for it. Of an
+ * outage it tells no more than the status, so people get our own words for it.
+ */
 function sessionIn({ data, error }: SessionRead) {
-  if (error) throw isOutage(error) ? connectionError(error) : error
+  if (isOutage(error)) throw connectionError(error)
   return data.session
 }
 
