@@ -246,6 +246,21 @@ it.each([bot('a'), '/insights'])('lets two tabs neither double nor fail a messag
   expect(service.sent).toEqual(['1'])
 })
 
+it('sends what a tab left behind that was closed, in its place among the others', async () => {
+  const [closed, open] = [await signedIn(), await signedIn()]
+  service.answer = () => Promise.reject(refusal(429))
+  await closed.outbox.enqueue('ada', bot('a'), message('1'))
+  vi.advanceTimersByTime(1)
+  await open.outbox.enqueue('ada', bot('a'), message('2'))
+  await expect.poll(() => service.sent).toEqual(['1', '2'])
+  await closed.outbox.setOwner(null)
+
+  service.answer = async () => {}
+  open.outbox.wake()
+  await expect.poll(open.states).toEqual({ 1: 'accepted', 2: 'accepted' })
+  expect(service.sent).toEqual(['1', '2', '1', '2'])
+})
+
 it('shows a failed message as sent once another tab has sent it', async () => {
   const first = await signedIn()
   service.answer = () => Promise.reject(refusal(404))

@@ -321,7 +321,7 @@ export function createMessageOutbox({
         await storage.update(entry, { nativeAttempted: true })
       }
       if (generation !== mine) return
-      stored.sort((a, b) => Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt))
+      stored.sort(byTime)
       const known = new Set(stored.map(({ id }) => id))
       // What was sent while the others were read comes after them.
       for (const entry of entries.filter(({ id }) => !known.has(id))) {
@@ -337,6 +337,15 @@ export function createMessageOutbox({
       }
       throw error
     }
+  }
+
+  /** Takes over what a tab has left behind that was closed. */
+  async function findLeft() {
+    const mine = generation
+    const stored = owner === null ? [] : await storage.load(owner)
+    if (generation !== mine) return
+    const left = stored.filter(({ id }) => !entries.some((entry) => entry.id === id))
+    if (left.length) publish([...entries, ...left].sort(byTime))
   }
 
   return {
@@ -414,10 +423,13 @@ export function createMessageOutbox({
     /** Tries everything now: the network or the user may be back. */
     wake() {
       retries.end()
-      void startPass()
+      loading.then(findLeft).then(startPass, startPass)
     },
   }
 }
+
+const byTime = (a: OutboxEntry, b: OutboxEntry) =>
+  Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt)
 
 /** Takes over what another tab did for the message. The bytes are the same, so views keep the ones they show. */
 function adopt(entry: OutboxEntry, stored: OutboxEntry) {
