@@ -112,6 +112,24 @@ test('what is written offline goes out by itself, and only what may have arrived
   expect(await transcript.getByRole('article').filter({ hasText: 'Still there?' }).count()).toBe(1)
 })
 
+test('a conversation can be written in while it is still being read', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  service.next('GET /bots/:bot/messages', { hold: true })
+  await page.getByRole('button', { name: /^Otto/ }).click()
+  await page.keyboard.type('Good morning')
+  await page.keyboard.press('Enter')
+  await expect
+    .poll(() => posts(service.requests(), 'Good morning').map(({ status }) => status))
+    .toEqual([200])
+  const transcript = transcriptOf(page)
+  await transcript.getByRole('status', { name: 'Loading…' }).waitFor()
+  service.release()
+  await transcript.getByText('Booked: 9:06').waitFor()
+  await transcript.getByText('Good morning').waitFor()
+})
+
 test('a message with files to three bots reaches all three', async () => {
   const { service, openPage } = await startWebApp()
   const page = await openPage()

@@ -13,7 +13,6 @@ import { ReferenceNode } from './reference-node.ts'
 
 /** What the editor asks its surroundings, at the moment it needs it. */
 export type ComposerSurroundings = {
-  loading: boolean
   disabled: boolean
   allowBotMentions: boolean
   selectsRecipient: boolean
@@ -69,8 +68,7 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
   }
 
   function openPicker({ kind, left, top }: ComposerPicker) {
-    const { loading, allowBotMentions } = surroundings()
-    if (loading || (kind === '@' && !allowBotMentions)) return
+    if (kind === '@' && !surroundings().allowBotMentions) return
     store.setState({ menu: { kind, query: '', place: { left, top } }, active: 0 })
   }
 
@@ -196,8 +194,7 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     dismiss,
 
     addReference(view: EditorView, reference: Reference) {
-      const { loading, disabled } = surroundings()
-      if (loading || disabled) return
+      if (surroundings().disabled) return
       const { from, to } = view.state.selection
       const { tr } = view.state
       insertChip(tr, reference, from, to)
@@ -208,8 +205,7 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
 
     /** Takes out every chip of the item; the focus stays where it is. */
     removeReference(view: EditorView, { kind, id }: Pick<Reference, 'kind' | 'id'>) {
-      const { loading, disabled } = surroundings()
-      if (loading || disabled) return
+      if (surroundings().disabled) return
       const { tr } = view.state
       for (const { reference, at } of chipsOf(tr.doc).reverse()) {
         if (reference.kind === kind && reference.id === id) tr.delete(at, at + 1)

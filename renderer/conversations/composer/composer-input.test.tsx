@@ -162,18 +162,6 @@ test('a button opens the search for a recipient, who is chosen once', async () =
   await expect.poll(() => onRecipient.mock.lastCall).toEqual([null])
 })
 
-test('nothing can be written while the conversation loads', async () => {
-  const { change, draft, handle } = compose({ loading: true })
-  handle.current?.focus()
-  handle.current?.addReference({ kind: 'meeting', id: 'm1', title: 'Plan', source: '', meetingId: '' })
-  await userEvent.keyboard('lost')
-  expect(draft()).toBe('')
-  change({ loading: false })
-  handle.current?.focus()
-  await userEvent.keyboard('kept')
-  await expect.poll(draft).toBe('kept')
-})
-
 test('on a phone the field waits for a finger, and a long text scrolls in it alone', async () => {
   onTestFinished(() => page.viewport(1000, 700))
   await page.viewport(390, 700)

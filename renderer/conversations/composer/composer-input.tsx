@@ -4,7 +4,6 @@ import { Selection } from '@tiptap/pm/state'
 import {
   type Ref,
   useEffect,
-  useEffectEvent,
   useId,
   useImperativeHandle,
   useLayoutEffect,
@@ -47,8 +46,6 @@ export type ComposerInputProps = {
   bots: readonly Bot[]
   placeholder: string
   ariaLabel?: string
-  /** The conversation is still loading: nothing can be written. */
-  loading?: boolean
   /** Dictation is busy: the draft can be edited, but neither sent nor given chips from outside. */
   disabled?: boolean
   onSend: () => void
@@ -68,7 +65,7 @@ const nothing = () => {}
 /** The field that messages are written in: text, and chips for bots ("@"), meetings and actions ("#"). */
 export function ComposerInput(props: ComposerInputProps) {
   useLocale()
-  const { ref, value, bot, bots, picker, loading = false } = props
+  const { ref, value, bot, bots, picker } = props
   const latest = useRef<ComposerSurroundings>(null)
   const [composer] = useState(() =>
     createComposerEditor(value, () => {
@@ -97,7 +94,6 @@ export function ComposerInput(props: ComposerInputProps) {
     } = props
     latest.current = {
       ...props,
-      loading,
       disabled,
       allowBotMentions,
       selectsRecipient,
@@ -113,19 +109,8 @@ export function ComposerInput(props: ComposerInputProps) {
     if (value !== documentText(editor.state.doc)) replaceText(editor.view, value)
   }, [value, editor])
 
-  /** Where the focus was when it was asked for while the conversation still loaded. */
-  const focusLeft = useRef<Element>(null)
-  useLayoutEffect(() => {
-    editor.setEditable(!loading, false)
-    if (loading) return editor.view.dom.blur()
-    // Whoever has gone on to something else meanwhile keeps the focus there.
-    if (focusLeft.current && focusLeft.current === document.activeElement) editor.view.focus()
-    focusLeft.current = null
-  }, [editor, loading])
-
-  const startsFocused = useEffectEvent(() => !loading && !isPhoneLayout())
   useEffect(() => {
-    if (!startsFocused()) return
+    if (isPhoneLayout()) return
     const { view, state } = editor
     view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
     view.focus()
@@ -138,10 +123,7 @@ export function ComposerInput(props: ComposerInputProps) {
   useImperativeHandle(
     ref,
     () => ({
-      focus() {
-        if (editor.isEditable) editor.view.focus()
-        else focusLeft.current = document.activeElement
-      },
+      focus: () => editor.view.focus(),
       addReference: (reference) => composer.addReference(editor.view, reference),
       removeReference: (reference) => composer.removeReference(editor.view, reference),
     }),
@@ -154,7 +136,6 @@ export function ComposerInput(props: ComposerInputProps) {
   const isChoosing = menu !== null && !menu.place
   useAttributes(editor, {
     'aria-label': label,
-    'aria-disabled': loading || undefined,
     // While a menu follows the text, the field is what its keys go through.
     role: isChoosing ? 'combobox' : 'textbox',
     'aria-multiline': isChoosing ? undefined : true,

@@ -167,7 +167,6 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
               reply: state.reply,
               hasFiles: attached.length > 0,
             })}
-            loading={history.initialLoading && !inLibrary}
             disabled={voiceBusy}
             onSend={() => void sends.send()}
             onFiles={addFiles}

@@ -77,7 +77,7 @@ export function Transcript({ bot }: { bot: Bot }) {
             )}
           </button>
         )}
-        {!rows.length && <NoMessages bot={bot} />}
+        {!history.messages.length && <NoMessages bot={bot} />}
         {rows.map(({ message, exchanges }, index) => {
           const previous = rows[index - 1]
           const failure = failed.get(message.id)
@@ -129,7 +129,8 @@ function useIsPainted() {
 
 /** In place of messages: the wait for them, why they are missing, or who the user is about to write to. */
 function NoMessages({ bot }: { bot: Bot }) {
-  const { initialLoading, isUnread, isRetrying } = useConversation().history
+  const { history, visible } = useConversation()
+  const { initialLoading, isUnread, isRetrying } = history
   if (initialLoading || isRetrying) return <NoContent waitingFor={t('Loading…')} />
   if (isUnread) {
     return (
@@ -140,6 +141,7 @@ function NoMessages({ bot }: { bot: Bot }) {
       />
     )
   }
+  if (visible.length) return null
   return (
     <section className="empty-chat">
       <Avatar bot={bot} />
