@@ -1,4 +1,4 @@
-import { Check, Monitor, MonitorOff, Trash2, X } from 'lucide-react'
+import { Check, MicOff, Monitor, MonitorOff, Trash2, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
@@ -17,16 +17,18 @@ import { useDrag } from './use-drag.ts'
 type CardProps = {
   overlay: Overlay
   chat: LiveChat
-  bridge: RecorderBridge
   recording: OverlayState
+  onWidth: (width: number) => void
+  onDrag: RecorderBridge['drag']
+  onEndPromptSeen: RecorderBridge['endPromptReady']
 }
 
 /** The recording itself: a bar that stays out of the way, or a card that asks. */
-export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
+export function OverlayCard({ overlay, chat, recording, onWidth, onDrag, onEndPromptSeen }: CardProps) {
   const { isConfirmingDiscard, menu } = useStore(overlay.store)
   const face = faceOf(recording)
-  const bar = useBarWidth(face === 'bar', bridge.size)
-  const drag = useDrag(bridge.drag)
+  const bar = useBarWidth(face === 'bar', onWidth)
+  const drag = useDrag(onDrag)
   const title = recording.title || t('New Meeting')
 
   return (
@@ -65,7 +67,7 @@ export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
               disabled={!isChangeable(recording) || face === 'end-prompt'}
               onClick={() => overlay.toggleMenu('audio')}
             >
-              <LevelMeter overlay={overlay} />
+              {recording.microphone ? <LevelMeter overlay={overlay} /> : <MicOff aria-hidden />}
             </button>
             {face === 'bar' && <RecordingButtons overlay={overlay} isPaused={recording.phase === 'paused'} />}
           </>
@@ -73,7 +75,7 @@ export function OverlayCard({ overlay, chat, bridge, recording }: CardProps) {
       </header>
       {face === 'countdown' && <StartCountdown overlay={overlay} recording={recording} />}
       {face === 'end-prompt' && (
-        <EndPrompt overlay={overlay} recording={recording} onSeen={bridge.endPromptReady} />
+        <EndPrompt overlay={overlay} recording={recording} onSeen={onEndPromptSeen} />
       )}
       {face === 'end-prompt' && (
         <CommandButton

@@ -5,6 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { createLiveChat } from './live-chat.ts'
 import { createOverlay } from './overlay.ts'
 import { OverlayPage } from './overlay-page.tsx'
+import '#renderer/styles/layers.css'
 
 const recording: OverlayState = {
   locale: 'en',
@@ -107,4 +108,21 @@ test('the newest answer is in view, a long one from its beginning', async () => 
   await expect.element(page.getByText('Old 39')).not.toBeInViewport()
   show(say('1', long('Old')), say('2', long('New')), say('3', 'Short'))
   await expect.element(page.getByText('Short')).toBeInViewport({ ratio: 1 })
+})
+
+test('an error moves nothing that could be pressed, and an open chat doesn’t cover it', async () => {
+  const { overlay, chat } = openOverlay()
+  const place = () => button('Recording audio').element().getBoundingClientRect().x
+  await userEvent.hover(button('Recording audio'))
+  const before = place()
+  const state = { ...recording, live, error: 'Screen access unavailable — recording audio only.' }
+  overlay.show(state)
+  const message = page.getByText(state.error)
+  await expect.element(message).toBeVisible()
+  expect(place()).toBe(before)
+
+  chat.show(state)
+  chat.toggle(true)
+  await expect.element(page.getByLabelText('Live meeting chat')).toBeVisible()
+  await userEvent.hover(message)
 })

@@ -1,10 +1,10 @@
-import { type DragEvent, useEffect, useState } from 'react'
+import { type DragEvent, useCallback, useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import type { RecorderBridge } from '#bridge/contract.ts'
-import { t, useLocale } from '#renderer/data/texts.ts'
-import { CommandButton } from './command-button.tsx'
+import { useLocale } from '#renderer/data/texts.ts'
 import type { LiveChat } from './live-chat.ts'
 import { LivePanel } from './live-panel.tsx'
+import { Notice } from './notice.tsx'
 import { faceOf, type Overlay } from './overlay.ts'
 import { OverlayCard } from './overlay-card.tsx'
 import { SourceMenus } from './source-menus.tsx'
@@ -21,7 +21,16 @@ export function OverlayPage({ overlay, chat, bridge }: PageProps) {
   const { recording, failure, menu } = useStore(overlay.store)
   const isNear = usePointer(bridge.hover)
   const [isPauseFocused, setPauseFocused] = useState(false)
+  const [chatHeight, setChatHeight] = useState(0)
   const files = useFileDrop({ overlay, chat, bridge })
+  const width = useWindowWidth(bridge.size)
+  const layOutChat = useCallback(
+    (height: number) => {
+      setChatHeight(height)
+      bridge.chatLayout(height)
+    },
+    [bridge],
+  )
 
   useEffect(() => {
     const goBack = ({ key }: KeyboardEvent) => key === 'Escape' && overlay.goBack()
@@ -30,7 +39,7 @@ export function OverlayPage({ overlay, chat, bridge }: PageProps) {
   }, [overlay])
 
   if (!recording) return null
-  const { phase, deadline, permissionRequired } = recording
+  const { phase, deadline } = recording
   const face = faceOf(recording)
   const isPaused = phase === 'paused' || (deadline === null && phase !== 'recording')
   const error = failure || recording.error
@@ -40,31 +49,36 @@ export function OverlayPage({ overlay, chat, bridge }: PageProps) {
     <div
       className={classes.filter(Boolean).join(' ')}
       data-face={face}
+      style={{ '--chat-height': `${chatHeight}px` }}
       onFocus={({ target }) => setPauseFocused(target.matches('.pause:focus-visible'))}
       onBlur={() => setPauseFocused(false)}
       {...files.handlers}
     >
-      <OverlayCard overlay={overlay} chat={chat} bridge={bridge} recording={recording} />
-      {(error || (permissionRequired && face === 'bar')) && (
-        <div className="notice floating">
-          <p className="error-line" role="status" title={error}>
-            {error}
-          </p>
-          {permissionRequired && face === 'bar' && (
-            <CommandButton
-              overlay={overlay}
-              command="permissions"
-              className="button small primary permission-button"
-            >
-              {t('Settings')}
-            </CommandButton>
-          )}
-        </div>
-      )}
+      <OverlayCard
+        overlay={overlay}
+        chat={chat}
+        recording={recording}
+        onWidth={width.ofCard}
+        onDrag={bridge.drag}
+        onEndPromptSeen={bridge.endPromptReady}
+      />
+      <Notice overlay={overlay} recording={recording} error={error} onWidth={width.ofNotice} />
       <SourceMenus overlay={overlay} recording={recording} />
-      <LivePanel chat={chat} isDropping={files.isDropping} onLayout={bridge.chatLayout} />
+      <LivePanel chat={chat} isDropping={files.isDropping} onLayout={layOutChat} />
     </div>
   )
+}
+
+/** The window is as wide as the bar, or as the message above it. */
+function useWindowWidth(report: (width: number) => void) {
+  return useMemo(() => {
+    const widths = { card: 0, notice: 0 }
+    const take = (part: keyof typeof widths) => (width: number) => {
+      widths[part] = width
+      report(Math.max(widths.card, widths.notice))
+    }
+    return { ofCard: take('card'), ofNotice: take('notice') }
+  }, [report])
 }
 
 /** Files can be dropped on the bar and on the questions above it. */
