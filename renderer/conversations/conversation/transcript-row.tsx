@@ -2,6 +2,7 @@ import { type ComponentProps, memo } from 'react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { messageDate } from '#renderer/conversations/message-date.ts'
 import { useLocale } from '#renderer/data/texts.ts'
+import { ErrorBoundary } from '#renderer/kit/error-boundary.tsx'
 import { ExchangeRow } from './exchange-row.tsx'
 import { JobRow } from './job-row.tsx'
 import { MessageRow } from './message-row.tsx'
@@ -32,7 +33,10 @@ export const TranscriptRow = memo(function TranscriptRow(props: TranscriptRowPro
       ) : kind === 'job' ? (
         <JobRow message={row.message} />
       ) : isHidden ? null : (
-        <MessageRow {...row} />
+        // A message that can't be drawn takes none of the others along.
+        <ErrorBoundary>
+          <MessageRow {...row} />
+        </ErrorBoundary>
       )}
     </div>
   )
