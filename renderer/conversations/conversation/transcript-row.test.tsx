@@ -33,5 +33,7 @@ test('a message that can’t be drawn takes none of the others along', async () 
     </ConversationProvider>,
   )
   await expect.element(page.getByRole('article').getByText('Tea?')).toBeVisible()
-  await expect.element(page.getByRole('alert').getByText('Something went wrong.')).toBeVisible()
+  await expect
+    .element(page.getByRole('alert').getByText('Something went wrong. Please try again.'))
+    .toBeVisible()
 })
