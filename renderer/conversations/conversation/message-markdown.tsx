@@ -60,10 +60,10 @@ export async function readAhead() {
   const bot = await bots().openingBot()
   const page = bot && peekChat(`${apiBase()}:${id}:${bot.id}`)
   const read = renderedTexts()
-  for (const { content } of page?.messages ?? []) {
+  for (const [index, { content }] of (page?.messages ?? []).entries()) {
     read(content)
-    // The gates' answers come first.
-    await new Promise((resolve) => setTimeout(resolve))
+    // Now and then it is the gates' answers' turn.
+    if (index % 5 === 4) await new Promise((resolve) => setTimeout(resolve))
   }
 }
 
