@@ -108,4 +108,8 @@ export type WidgetCommand =
   | 'system-off'
 
 /** The recording state as the overlay's page receives it. */
-export type OverlayState = RecordingStateSnapshot & { locale: LocaleCode }
+export type OverlayState = RecordingStateSnapshot & {
+  locale: LocaleCode
+  /** Where the screen has room for what opens beside the bar: above it or below, to its left or its right. */
+  opens: { up: boolean; left: boolean }
+}

@@ -8,6 +8,7 @@ import { PermissionGuide } from '../floating/permission-guide/permission-guide.t
 
 const recording: OverlayState = {
   locale: 'en',
+  opens: { up: true, left: false },
   permissionRequired: false,
   phase: 'recording',
   retryingId: null,

@@ -1,17 +1,14 @@
 import type { Rectangle } from 'electron'
-import type { RecordingStateSnapshot } from '#bridge/contract.ts'
+import type { OverlayState, RecordingStateSnapshot } from '#bridge/contract.ts'
 
 export type OverlayNeeds = {
   /** One of the page's menus is open. */
   isExpanded: boolean
-  /** What the questions about the meeting need above the bar. */
+  /** What the questions about the meeting need beside the bar. */
   chatHeight: number
-  /** Of the bar itself. */
+  /** Of the bar itself, or of a message that is wider. */
   cardWidth: number
 }
-
-/** Where the overlay stands now, if it shows. */
-export type CurrentPlace = { bounds: Rectangle; isHeadsUp: boolean }
 
 type Seen = Pick<
   RecordingStateSnapshot,
@@ -27,11 +24,17 @@ export const isShown = (state: Seen) =>
   state.deadline !== null ||
   ['starting', 'recording', 'paused'].includes(state.phase)
 
+/** Of the window with the bar alone */
+const barHeight = 56
+const chatWidth = 388
+/** Left and right of the bar together, for its shadow */
+const margins = 16
+
 function sizeOf(state: Seen, { isExpanded, chatHeight, cardWidth }: OverlayNeeds) {
   if (isHeadsUp(state)) return { width: 376, height: isExpanded ? 330 : 140 }
-  const bar = isExpanded ? 355 : state.permissionRequired ? 110 : state.error ? 80 : 56
+  const bar = isExpanded ? 355 : state.permissionRequired ? 110 : state.error ? 80 : barHeight
   return {
-    width: Math.max(cardWidth + 16, isExpanded ? 308 : 0, chatHeight > 0 ? 388 : 0),
+    width: Math.max(cardWidth + margins, isExpanded ? 308 : 0, chatHeight > 0 ? chatWidth : 0),
     height: chatHeight + bar,
   }
 }
@@ -41,33 +44,53 @@ export const within = (wanted: number, start: number, length: number, ownLength:
   Math.max(start, Math.min(wanted, start + length - ownLength))
 
 /**
- * Where the overlay belongs on a screen's work area. As long as it shows the same kind of thing, it stays where its
- * user put it: a card keeps its upper edge, a bar its lower one. Undefined when nothing changes.
+ * Where the overlay belongs. What opens beside the bar comes and goes, and the window with it; the bar itself stays
+ * where it is, and comes back there if the screen had no room.
  */
-export function placeOverlay(
-  state: Seen,
-  needs: OverlayNeeds,
-  area: Rectangle,
-  current: CurrentPlace | undefined,
-): Rectangle | undefined {
-  const { width, height: wanted } = sizeOf(state, needs)
-  const height = Math.min(wanted, area.height)
-  const isCard = isHeadsUp(state)
-  const right = area.x + area.width
-  const bottom = area.y + area.height
-  let x = isCard ? right - width - 18 : Math.round(area.x + (area.width - width) / 2)
-  let y = isCard ? area.y + 18 : bottom - height - 24
-  if (current?.isHeadsUp === isCard) {
-    const { bounds } = current
-    if (bounds.width === width && bounds.height === height) return undefined
-    const isFlushRight = Math.abs(bounds.x + bounds.width - right) <= 1
-    x = isFlushRight ? right - width : bounds.x
-    y = isCard ? bounds.y : bounds.y + bounds.height - height
+export function createOverlayPlace() {
+  /** Of the card, or of the bar alone */
+  let home = { left: 0, right: 0, top: 0 }
+  let wasCard: boolean | undefined
+  let opens: OverlayState['opens'] = { up: true, left: false }
+
+  /** A card belongs into the upper right corner, a bar to the middle of the lower edge. */
+  function begin(isCard: boolean, width: number, area: Rectangle) {
+    const right = area.x + area.width
+    const bottom = area.y + area.height
+    const left = isCard ? right - width - 18 : Math.round(area.x + (area.width - width) / 2)
+    home = { left, right: left + width, top: isCard ? area.y + 18 : bottom - barHeight - 24 }
   }
+
   return {
-    x: within(x, area.x, area.width, width),
-    y: within(y, area.y, area.height, height),
-    width,
-    height,
+    opens: () => opens,
+    /** The window's place on this part of the screen. When it appears, or shows another kind of thing, it begins anew. */
+    place(state: Seen, needs: OverlayNeeds, area: Rectangle, isVisible: boolean): Rectangle {
+      const isCard = isHeadsUp(state)
+      const { width, height: wanted } = sizeOf(state, needs)
+      const height = Math.min(wanted, area.height)
+      const isNew = !isVisible || wasCard !== isCard
+      if (isNew) begin(isCard, width, area)
+      wasCard = isCard
+      // What is open stays on its side.
+      if (isNew || (!needs.isExpanded && needs.chatHeight === 0))
+        opens = {
+          up: !isCard && home.top + barHeight / 2 >= area.y + area.height / 2,
+          left: !isCard && home.left + chatWidth > area.x + area.width,
+        }
+      const x = opens.left ? home.right - width : home.left
+      const y = opens.up ? home.top + barHeight - height : home.top
+      return {
+        x: within(x, area.x, area.width, width),
+        y: within(y, area.y, area.height, height),
+        width,
+        height,
+      }
+    },
+    /** Its user has moved the window. */
+    move({ x, y, width, height }: Rectangle, { cardWidth }: OverlayNeeds) {
+      const ownWidth = wasCard ? width : cardWidth + margins
+      const left = opens.left ? x + width - ownWidth : x
+      home = { left, right: left + ownWidth, top: opens.up ? y + height - barHeight : y }
+    },
   }
 }

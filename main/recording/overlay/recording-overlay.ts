@@ -4,7 +4,7 @@ import type { Electron } from '../../program.ts'
 import { getLocale, t } from '../../texts.ts'
 import { createWindowMessages } from '../../window-messages.ts'
 import type { CreateOverlay } from '../recording-overlay.ts'
-import { isHeadsUp, isShown, type OverlayNeeds, placeOverlay, within } from './overlay-place.ts'
+import { createOverlayPlace, isHeadsUp, isShown, type OverlayNeeds, within } from './overlay-place.ts'
 import { requireQuestion, requireUpload } from './overlay-requests.ts'
 
 type Surroundings = {
@@ -13,6 +13,8 @@ type Surroundings = {
   /** The path of a file that comes with the program. */
   file: (path: string) => string
 }
+
+const sides = ['x', 'y', 'width', 'height'] as const
 
 type Point = { x: number; y: number }
 
@@ -26,17 +28,19 @@ export const createRecordingOverlay =
     const { screen } = electron
     const isMac = platform === 'darwin'
     const isWindows = platform === 'win32'
-    const needs: OverlayNeeds = { isExpanded: false, chatHeight: 0, cardWidth: 360 }
+    const needs: OverlayNeeds = { isExpanded: false, chatHeight: 0, cardWidth: 162 }
     let window: BrowserWindow | undefined
     let drag: { pointer: Point; start: Point } | undefined
-    let wasHeadsUp: boolean | undefined
+    /** Where the window was put last. */
+    let bounds: Rectangle | undefined
+    const ownPlace = createOverlayPlace()
 
     const messages = createWindowMessages<RecorderChannels>({
       ...electron,
       page: () => window?.webContents,
       refusal: () => t('Untrusted recording widget'),
     })
-    const stateNow = (): OverlayState => ({ ...read(), locale: getLocale() })
+    const stateNow = (): OverlayState => ({ ...read(), locale: getLocale(), opens: ownPlace.opens() })
     const pushState = () => messages.push('recorder-overlay-state', stateNow())
     const meeting = () => read().live?.id
 
@@ -65,6 +69,7 @@ export const createRecordingOverlay =
         },
       })
       window = opened
+      bounds = undefined
       opened.setAlwaysOnTop(true, 'floating')
       // Without the last option a Mac takes the app out of the Dock, and its menu from the screen.
       opened.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
@@ -87,18 +92,23 @@ export const createRecordingOverlay =
       return opened
     }
 
+    function setBounds(next: Rectangle) {
+      // Not compared with what the system tells: where it scales the screen, that may be a pixel off.
+      if (sides.every((side) => next[side] === bounds?.[side])) return
+      bounds = next
+      window?.setBounds(next)
+    }
+
     function place() {
       if (!window) return
       const isVisible = window.isVisible()
-      const bounds = window.getBounds()
-      const display = isVisible
-        ? screen.getDisplayMatching(bounds)
+      const { workArea: area } = isVisible
+        ? screen.getDisplayMatching(window.getBounds())
         : screen.getDisplayNearestPoint(screen.getCursorScreenPoint())
-      const current = isVisible && wasHeadsUp !== undefined ? { bounds, isHeadsUp: wasHeadsUp } : undefined
-      const state = read()
-      const next = placeOverlay(state, needs, display.workArea, current)
-      if (next) window.setBounds(next)
-      wasHeadsUp = isHeadsUp(state)
+      const last = ownPlace.opens()
+      setBounds(ownPlace.place(read(), needs, area, isVisible))
+      const { up, left } = ownPlace.opens()
+      if (up !== last.up || left !== last.left) pushState()
     }
 
     function hide() {
@@ -116,12 +126,14 @@ export const createRecordingOverlay =
     }
 
     function move(pointer: Point) {
-      if (!drag || !window) return
+      if (!drag || !bounds) return
       const area: Rectangle = screen.getDisplayNearestPoint(rounded(pointer)).workArea
-      const { width, height } = window.getBounds()
+      const { width, height } = bounds
       const x = within(drag.start.x + pointer.x - drag.pointer.x, area.x, area.width, width)
       const y = within(drag.start.y + pointer.y - drag.pointer.y, area.y, area.height, height)
-      window.setPosition(Math.round(x), Math.round(y))
+      const next = { ...rounded({ x, y }), width, height }
+      ownPlace.move(next, needs)
+      setBounds(next)
     }
 
     const endings = [
@@ -166,11 +178,12 @@ export const createRecordingOverlay =
         place()
       }),
       messages.hear('recorder-overlay-drag', (action, x, y) => {
-        if (action === 'end') drag = undefined
-        else if (window?.isVisible() && Number.isFinite(x) && Number.isFinite(y)) {
+        if (action === 'end') {
+          drag = undefined
+          place()
+        } else if (window?.isVisible() && Number.isFinite(x) && Number.isFinite(y)) {
           if (action === 'move') return move({ x, y })
-          const [left = 0, top = 0] = window.getPosition()
-          drag = { pointer: { x, y }, start: { x: left, y: top } }
+          drag = { pointer: { x, y }, start: window.getBounds() }
           letThrough(false)
         }
       }),

@@ -36,7 +36,12 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
   }, [isShown, onLayout])
 
   useEffect(() => {
-    if (isShown) input.current?.focus()
+    if (!isShown) return
+    const opener = document.activeElement
+    input.current?.focus()
+    return () => {
+      if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
+    }
   }, [isShown])
 
   const newest = isShown ? messages.at(-1)?.id : undefined

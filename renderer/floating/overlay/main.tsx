@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
 import { getLocale, setLocale } from '#renderer/data/texts.ts'
+import { returnFocusAfterWork } from '#renderer/kit/return-focus-after-work.ts'
 import { createLiveChat } from './live-chat.ts'
 import { createOverlay } from './overlay.ts'
 import { OverlayPage } from './overlay-page.tsx'
@@ -22,6 +23,7 @@ function show(state: OverlayState) {
 overlay.store.subscribe(({ recording }, last) => {
   if (recording && recording !== last.recording) chat.show(recording)
 })
+returnFocusAfterWork()
 recorder.onState(show)
 recorder.onLevel(overlay.hear)
 show(await recorder.state())

@@ -9,6 +9,7 @@ import '#renderer/styles/layers.css'
 
 const recording: OverlayState = {
   locale: 'en',
+  opens: { up: true, left: false },
   permissionRequired: false,
   phase: 'recording',
   retryingId: null,

@@ -21,6 +21,8 @@ export function OverlayPage({ overlay, chat, bridge }: PageProps) {
   const { recording, failure, menu } = useStore(overlay.store)
   const isNear = usePointer(bridge.hover)
   const [isPauseFocused, setPauseFocused] = useState(false)
+  /** The buttons unfold on the other side, so that what is pointed at stays where it is. */
+  const [isMirrored, setMirrored] = useState(false)
   const [chatHeight, setChatHeight] = useState(0)
   const files = useFileDrop({ overlay, chat, bridge })
   const width = useWindowWidth(bridge.size)
@@ -43,12 +45,17 @@ export function OverlayPage({ overlay, chat, bridge }: PageProps) {
   const face = faceOf(recording)
   const isPaused = phase === 'paused' || (deadline === null && phase !== 'recording')
   const error = failure || recording.error
-  const classes = ['overlay', isPaused && 'paused', (isNear || menu || isPauseFocused) && 'controls-open']
+  const isOpen = isNear || menu !== undefined || isPauseFocused
+  const { up, left } = recording.opens
+  // Nobody sees that they change sides while they are folded.
+  if (!isOpen && !isPaused && isMirrored !== left) setMirrored(left)
+  const classes = ['overlay', isPaused && 'paused', isOpen && 'controls-open', isMirrored && 'mirrored']
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches what happens to the things inside.
     <div
       className={classes.filter(Boolean).join(' ')}
       data-face={face}
+      data-opens={`${up ? 'up' : 'down'} ${left ? 'left' : 'right'}`}
       style={{ '--chat-height': `${chatHeight}px` }}
       onFocus={({ target }) => setPauseFocused(target.matches('.pause:focus-visible'))}
       onBlur={() => setPauseFocused(false)}
