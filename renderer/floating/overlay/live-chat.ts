@@ -71,10 +71,16 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     bridge.chatFocus(isFocused).catch(() => {})
   }
 
-  function startOver(meeting: string | undefined) {
+  /** They are with the service, or nobody wants them any more. */
+  function forgetFiles() {
     for (const { preview } of view().files) if (preview) URL.revokeObjectURL(preview)
-    dismissed = new Set()
     pending = undefined
+    set({ files: [] })
+  }
+
+  function startOver(meeting: string | undefined) {
+    forgetFiles()
+    dismissed = new Set()
     sent = undefined
     hasOpenedForError = false
     isUploading = false
@@ -176,9 +182,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     try {
       await bridge.question(question)
       if (view().meeting !== meeting) return
-      for (const { preview } of files) if (preview) URL.revokeObjectURL(preview)
-      pending = undefined
-      set({ files: [] })
+      forgetFiles()
     } catch (error) {
       if (view().meeting !== meeting) return
       sent = undefined
@@ -209,6 +213,11 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
         isOpen: previous.isOpen || opensForError === true,
         error: live?.error || (previous.error === last ? '' : previous.error),
       })
+      // Only the answer was lost: the question itself has arrived.
+      if (!previous.isSending && live?.messages?.some(({ id }) => id === `user:${pending?.request_id}`)) {
+        forgetFiles()
+        set({ draft: '', error: live.error })
+      }
       arrange(live)
     },
     write(draft: string) {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { OverlayState, RecorderBridge, WidgetCommand } from '#bridge/contract.ts'
+import type { LiveQuestionRequest, OverlayState, RecorderBridge, WidgetCommand } from '#bridge/contract.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { createLiveChat } from './live-chat.ts'
 import { createOverlay } from './overlay.ts'
@@ -48,12 +48,13 @@ function openOverlay(change: Partial<OverlayState> = {}) {
   const state = { ...recording, ...change }
   const command = vi.fn(async (_action: WidgetCommand) => state)
   const silent = async () => {}
+  const question = vi.fn(async (_question: LiveQuestionRequest): Promise<unknown> => undefined)
   const bridge: RecorderBridge = {
     state: async () => state,
     onState() {},
     onLevel() {},
     command,
-    question: silent,
+    question,
     upload: () => new Promise(() => {}),
     endPromptReady: silent,
     hover: silent,
@@ -67,9 +68,16 @@ function openOverlay(change: Partial<OverlayState> = {}) {
   const chat = createLiveChat({ bridge })
   overlay.show(state)
   mount(<OverlayPage overlay={overlay} chat={chat} bridge={bridge} />)
-  return { overlay, chat, command }
+  return { overlay, chat, command, question }
 }
 
+const say = (id: string, content: string) => ({
+  id,
+  role: 'assistant' as const,
+  content,
+  attachments: [],
+  created_at: '2026-05-04T09:00:00Z',
+})
 const button = (name: string) => page.getByRole('button', { name })
 const entry = (name: string) => page.getByRole('menuitemradio', { name })
 
@@ -91,13 +99,6 @@ test('who is still choosing a window can mute, pause and stop', async () => {
 
 test('the newest answer is in view, a long one from its beginning', async () => {
   const { chat } = openOverlay()
-  const say = (id: string, content: string) => ({
-    id,
-    role: 'assistant' as const,
-    content,
-    attachments: [],
-    created_at: '2026-05-04T09:00:00Z',
-  })
   const long = (word: string) => Array.from({ length: 40 }, (_, i) => `${word} ${i}`).join('\n\n')
   const show = (...messages: ReturnType<typeof say>[]) =>
     chat.show({ ...recording, live: { ...live, messages } })
@@ -109,6 +110,24 @@ test('the newest answer is in view, a long one from its beginning', async () => 
   await expect.element(page.getByText('Old 39')).not.toBeInViewport()
   show(say('1', long('Old')), say('2', long('New')), say('3', 'Short'))
   await expect.element(page.getByText('Short')).toBeInViewport({ ratio: 1 })
+})
+
+test('a question whose answer got lost isn’t asked for again once it turns out to have arrived', async () => {
+  const { chat, question } = openOverlay()
+  chat.show({ ...recording, live })
+  chat.toggle(true)
+  const field = page.getByLabelText('Ask your main bot')
+  question.mockRejectedValue(new Error('Connection lost. Please try again.'))
+  await userEvent.fill(field, 'What is left to do?')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Connection lost. Please try again.')).toBeVisible()
+  await expect.element(field).toHaveValue('What is left to do?')
+
+  const id = `user:${question.mock.lastCall?.[0].request_id}`
+  const arrived = { ...say(id, 'What is left to do?'), role: 'user' as const }
+  chat.show({ ...recording, live: { ...live, messages: [arrived] } })
+  await expect.element(field).toHaveValue('')
+  await expect.element(page.getByText('Connection lost. Please try again.')).not.toBeInTheDocument()
 })
 
 test('an error moves nothing that could be pressed, and an open chat doesn’t cover it', async () => {
