@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
 import type { DesktopBridge } from '#bridge/contract.ts'
@@ -39,7 +39,9 @@ export function DesktopBrowser({
   bridge,
 }: Omit<BrowserProps, 'onOpenChange'> & { bridge: DesktopBridge }) {
   const latest = useRef({ onFinish })
-  latest.current = { onFinish }
+  useLayoutEffect(() => {
+    latest.current = { onFinish }
+  })
   const [session] = useState(() =>
     createDesktopBrowserSession(bot.id, {
       api: account().api,

@@ -1,5 +1,5 @@
 import { MousePointer2, MousePointer2Off, Undo2 } from 'lucide-react'
-import { type Ref, useEffect, useRef, useState } from 'react'
+import { type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Bot } from '#common/records/bot.ts'
 import { account } from '#renderer/data/account.ts'
@@ -29,7 +29,9 @@ export function WebBrowser({
   onFinish,
 }: BrowserProps) {
   const latest = useRef({ onFinish })
-  latest.current = { onFinish }
+  useLayoutEffect(() => {
+    latest.current = { onFinish }
+  })
   const [session] = useState(() =>
     createWebBrowserSession(bot.id, {
       api: account().api,
