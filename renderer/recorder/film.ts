@@ -23,7 +23,7 @@ export class Film {
   readonly #screen = Object.assign(document.createElement('video'), { muted: true })
   readonly #ended: () => void
   #source: MediaStream | undefined
-  #drawnAt = Number.NEGATIVE_INFINITY
+  #restsUntil = 0
   readonly #timer: ReturnType<typeof setInterval>
 
   constructor(ended: () => void) {
@@ -35,16 +35,20 @@ export class Film {
   }
 
   #draw() {
-    if (!this.#source && performance.now() - this.#drawnAt < restingTime) return
-    this.#drawnAt = performance.now()
+    const begin = performance.now()
+    if (begin < this.#restsUntil) return
     const pen = this.#canvas.getContext('2d')
     if (!pen) return
     pen.fillRect(0, 0, width, height)
+    this.#restsUntil = this.#source ? 0 : begin + restingTime
     const { videoWidth, videoHeight, readyState } = this.#screen
     if (!this.#source || readyState < HTMLMediaElement.HAVE_CURRENT_DATA || !videoWidth) return
     const scale = Math.min(width / videoWidth, height / videoHeight)
     const [shownWidth, shownHeight] = [videoWidth * scale, videoHeight * scale]
     pen.drawImage(this.#screen, (width - shownWidth) / 2, (height - shownHeight) / 2, shownWidth, shownHeight)
+    const end = performance.now()
+    // Half of the page's time is enough: the sound comes through here, too.
+    this.#restsUntil = end + (end - begin)
   }
 
   /** Films this screen or window from now on; none when it is null. */
@@ -67,7 +71,7 @@ export class Film {
     for (const track of this.#source?.getTracks() ?? []) track.stop()
     this.#source = undefined
     // What was filmed last goes at once.
-    this.#drawnAt = Number.NEGATIVE_INFINITY
+    this.#restsUntil = 0
   }
 
   end() {

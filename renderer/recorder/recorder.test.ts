@@ -139,6 +139,18 @@ test('neither a slow disk nor a window that doesn’t answer holds up the sound'
   await stopped
 })
 
+test('sound doesn’t wait for a picture that takes long', async () => {
+  const { start, size } = openRecorder()
+  const { arrayBuffer } = Blob.prototype
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockImplementation(function (this: Blob) {
+    return this.type.startsWith('video') ? new Promise(() => {}) : arrayBuffer.call(this)
+  })
+  await start()
+  await expect.poll(() => size('system')).toBeGreaterThan(0)
+  const heard = size('system')
+  await expect.poll(() => size('system')).toBeGreaterThan(heard * 2)
+})
+
 test('a piece that can’t be saved ends the recording with a word', async () => {
   const { chunk, event, start, stop } = openRecorder()
   const full = 'Unable to save recording. Check available disk space.'

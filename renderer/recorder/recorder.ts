@@ -2,8 +2,8 @@ import type {
   CaptureBridge,
   CaptureCommand,
   CaptureStart,
+  CaptureTrack,
   RecorderFile,
-  RecordingTiming,
 } from '#bridge/contract.ts'
 import { Film } from './film.ts'
 import { type LiveSound, startLiveSound } from './live-sound.ts'
@@ -23,12 +23,11 @@ class Recording {
   #recorders: TrackRecorder[] = []
   #live: LiveSound | undefined
   #timer: ReturnType<typeof setInterval> | undefined
-  /** Pieces leave the page in the order in which they were made. */
-  #sent: Promise<unknown> = Promise.resolve()
+  /** The pieces of a track leave the page in their order. Sound doesn't wait for the picture. */
+  readonly #sent = new Map<CaptureTrack, Promise<void>>()
   /** Settles with the newest piece and all before it. */
   #saved: Promise<unknown> = Promise.resolve()
   #failure: Error | undefined
-  #timing: RecordingTiming = { microphoneOffset: 0, videoOffset: 0 }
   #isStopping = false
   /** Recorded seconds until the last pause, and since when it goes on. */
   #elapsed = 0
@@ -47,7 +46,7 @@ class Recording {
   #now = () =>
     this.#begins + this.#elapsed + (this.#since === undefined ? 0 : (performance.now() - this.#since) / 1000)
 
-  async start(source: string | undefined): Promise<RecordingTiming> {
+  async start(source: string | undefined) {
     const [sound, picture] = [soundFormat(), pictureFormat()]
     await this.reconnect()
     if (!this.#sounds['system-audio'].hasDevice)
@@ -61,22 +60,16 @@ class Recording {
     // A window that has gone meanwhile costs the picture, not the recording.
     if (source) await this.show(source).catch(() => this.#bridge.event('video-ended', undefined))
 
-    const begin = performance.now()
-    this.#since = begin
-    const record = (track: RecorderFile['track'], stream: MediaStream, options: MediaRecorderOptions) => {
-      const offset = (performance.now() - begin) / 1000
+    this.#since = performance.now()
+    const record = (track: CaptureTrack, stream: MediaStream, options: MediaRecorderOptions) => {
       const deliver = (file: RecorderFile, piece: Blob) => this.#deliver(file, piece)
       this.#recorders.push(new TrackRecorder({ track, stream, options, elapsed: this.#now, deliver }))
-      return offset
     }
     record('system', computer.output, sound)
-    this.#timing = {
-      microphoneOffset: record('microphone', microphone.output, sound),
-      videoOffset: record('video', this.#film.stream, picture),
-    }
+    record('microphone', microphone.output, sound)
+    record('video', this.#film.stream, picture)
     this.#timer = setInterval(() => this.#check(), checkInterval)
     navigator.mediaDevices.addEventListener('devicechange', this.#tellOfDevices)
-    return this.#timing
   }
 
   #check() {
@@ -90,17 +83,24 @@ class Recording {
 
   /** Waits for no answer: on a busy computer, piece after piece would pile up here, and be lost with the page. */
   #deliver(file: RecorderFile, piece: Blob) {
-    const fail = (error: unknown) => {
-      this.#failure ??= error instanceof Error ? error : new Error(String(error))
-      if (!this.#isStopping) this.#bridge.event('error', this.#failure.message)
-    }
-    this.#sent = this.#sent
-      .then(async () => {
-        const before = this.#saved
+    const before = this.#sent.get(file.track)
+    const sent = Promise.withResolvers<void>()
+    this.#sent.set(file.track, sent.promise)
+    const save = async () => {
+      try {
         const bytes = new Uint8Array(await piece.arrayBuffer())
-        this.#saved = this.#bridge.chunk(file, bytes).then(() => before, fail)
-      })
-      .catch(fail)
+        await before
+        const saved = this.#bridge.chunk(file, bytes)
+        sent.resolve()
+        await saved
+      } catch (error) {
+        sent.resolve()
+        this.#failure ??= error instanceof Error ? error : new Error(String(error))
+        if (!this.#isStopping) this.#bridge.event('error', this.#failure.message)
+      }
+    }
+    const [earlier, saved] = [this.#saved, save()]
+    this.#saved = saved.then(() => earlier)
   }
 
   /** Looks for sounds that have no device. One that can't be had is silence. */
@@ -145,11 +145,9 @@ class Recording {
     // First of all: a busy computer takes seconds for the rest, and nothing said meanwhile belongs to the recording.
     this.#live?.setPaused(true)
     await Promise.all(this.#recorders.map((recorder) => recorder.stop()))
-    await this.#sent
     await this.#saved
     this.release()
     if (this.#failure) throw this.#failure
-    return this.#timing
   }
 
   release() {
@@ -173,9 +171,8 @@ export function createRecorder(bridge: CaptureBridge) {
   async function start(value: CaptureStart) {
     const started = new Recording(bridge, value)
     try {
-      const timing = await started.start(value.source)
+      await started.start(value.source)
       recording = started
-      return timing
     } catch (error) {
       started.release()
       throw error

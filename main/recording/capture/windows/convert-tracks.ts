@@ -8,23 +8,23 @@ import { recorderFiles } from './recorder-files.ts'
 
 const patience = 60 * 60_000
 
+const sound = (begins: number) => {
+  // A computer that slept leaves a hole, of which only the time stamps tell.
+  const filters = `aresample=async=1,adelay=${Math.round(begins * 1000)}:all=1`
+  return ['-vn', '-af', filters, '-c:a', 'aac', '-b:a', '128k']
+}
+
+/** The options depend on the second of the recording in which the track begins. */
 const tracks = {
-  system: {
-    result: 'system.m4a',
-    // A computer that slept leaves a hole, of which only the time stamps tell.
-    options: ['-vn', '-af', 'aresample=async=1', '-c:a', 'aac', '-b:a', '128k'],
-  },
-  microphone: {
-    result: 'microphone.m4a',
-    options: ['-vn', '-af', 'aresample=async=1', '-c:a', 'aac', '-b:a', '128k'],
-  },
+  system: { result: 'system.m4a', options: sound },
+  microphone: { result: 'microphone.m4a', options: sound },
   video: {
     result: 'video.mp4',
-    // Without a rate, the encoder may take the recording for one of a thousand frames a second.
-    options: [
+    options: (begins: number) => [
       '-an',
-      '-r',
-      '15',
+      // Without a rate, the encoder may take the recording for one of a thousand frames a second.
+      '-vf',
+      `fps=15,tpad=start_duration=${begins}`,
       '-c:v',
       'libx264',
       '-preset',
@@ -48,7 +48,7 @@ export async function convertTracks(folder: string, encoder: string | undefined,
 
   for (const [track, { result, options }] of Object.entries(tracks)) {
     const files = await recorderFiles(folder, track as keyof typeof tracks)
-    if (files.length === 0 || (await isThere(join(folder, result)))) continue
+    if (!files[0] || (await isThere(join(folder, result)))) continue
     // A name of its own: the program outlives an app that is killed.
     const unfinished = join(folder, `${result}-${randomUUID()}.tmp`)
     const list = join(folder, `${track}-${randomUUID()}.txt.tmp`)
@@ -60,10 +60,14 @@ export async function convertTracks(folder: string, encoder: string | undefined,
     const input = ['-protocol_whitelist', 'file,pipe', '-f', 'concat', '-i', list]
     const output = ['-movflags', '+faststart', '-abort_on', 'empty_output', '-f', 'mp4', unfinished]
     try {
-      await run(encoder, ['-nostdin', '-y', '-v', 'error', ...input, ...options, ...output], {
-        patience,
-        failsWith: fullDisk,
-      })
+      await run(
+        encoder,
+        ['-nostdin', '-y', '-v', 'error', ...input, ...options(files[0].begins), ...output],
+        {
+          patience,
+          failsWith: fullDisk,
+        },
+      )
       await rename(unfinished, join(folder, result))
     } catch (error) {
       // Its own verdict on what was recorded will always be the same: go on without the track.

@@ -1,12 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { BrowserWindow } from 'electron'
-import type {
-  CaptureCommand,
-  CaptureEvents,
-  CaptureTrack,
-  RecorderFile,
-  RecordingTiming,
-} from '#bridge/contract.ts'
+import type { CaptureCommand, CaptureEvents, CaptureTrack, RecorderFile } from '#bridge/contract.ts'
 import { captureCalls, captureSends } from '#bridge/contract.ts'
 import type { Clock } from '../../../clock.ts'
 import type { Electron } from '../../../program.ts'
@@ -141,9 +135,8 @@ export async function openRecorderPage(options: RecorderPageOptions) {
   return {
     request,
     close,
-    start: (value: Extract<Command, { action: 'start' }>['value']) =>
-      request({ action: 'start', value }) as Promise<RecordingTiming>,
-    stop: () => request({ action: 'stop' }) as Promise<RecordingTiming>,
+    start: (value: Extract<Command, { action: 'start' }>['value']) => request({ action: 'start', value }),
+    stop: () => request({ action: 'stop' }),
   }
 }
 

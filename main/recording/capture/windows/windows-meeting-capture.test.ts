@@ -160,7 +160,8 @@ test('a recorder page that crashes is followed by another, and all sound stays i
   const folder = await start(id)
   const [pieces, voice] = [await hear(4, 'system'), await hear(4, 'microphone')]
   for (const piece of pieces) await pages[0]?.send('system', 1, 0, piece)
-  for (const piece of voice) await pages[0]?.send('microphone', 1, 0, piece)
+  // This recorder was the first one to hear anything.
+  for (const piece of voice) await pages[0]?.send('microphone', 1, 5, piece)
   clock.pass(12_000)
   await engine.pause()
   clock.pass(60_000)
@@ -173,7 +174,7 @@ test('a recorder page that crashes is followed by another, and all sound stays i
   const seconds = async (track: Track) =>
     (await readMarks(join(folder, `${track}.m4a`), track, { ffmpeg })).map(({ at }) => Math.round(at))
   expect(await seconds('system')).toEqual([0, 1, 2, 3, 12, 13, 14, 15])
-  expect(await seconds('microphone')).toEqual([0, 1, 2, 3])
+  expect(await seconds('microphone')).toEqual([5, 6, 7, 8])
   expect(onUnexpectedStop).not.toHaveBeenCalled()
 })
 

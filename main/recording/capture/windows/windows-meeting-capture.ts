@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { DesktopCapturerSource } from 'electron'
-import type { CaptureEvents, RecorderFile, RecordingTiming } from '#bridge/contract.ts'
+import type { CaptureEvents, RecorderFile } from '#bridge/contract.ts'
 import type { Clock } from '../../../clock.ts'
 import type { Electron } from '../../../program.ts'
 import { t } from '../../../texts.ts'
@@ -105,12 +105,12 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
       openedAt: this.#tools.clock.now(),
     }
     try {
-      const timing = await this.#record(running)
+      // The files of the recorders tell themselves when they begin.
+      await writeFile(join(directory, 'timing.json'), '{}', { mode: 0o600 })
+      await this.#record(running)
       running.since = this.#tools.clock.now()
       this.#running = running
-      await writeTiming(directory, timing)
     } catch (error) {
-      this.#running = undefined
       running.page?.close()
       this.breakOff()
       throw error
@@ -133,13 +133,12 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
     running.page = page
     const { microphoneEnabled: microphone, systemEnabled: systemAudio } = this
     const begins = recordedTime(running, this.#tools.clock.now()) / 1000
-    const timing = await page.start({ source: this.#source?.id, microphone, systemAudio, begins })
+    await page.start({ source: this.#source?.id, microphone, systemAudio, begins })
     // Whoever mutes while it begins is muted.
     if (this.microphoneEnabled !== microphone)
       await page.request({ action: 'microphone', value: this.microphoneEnabled })
     if (this.systemEnabled !== systemAudio)
       await page.request({ action: 'system-audio', value: this.systemEnabled })
-    return timing
   }
 
   /** The page has crashed: another one takes the same recording up. */
@@ -311,7 +310,3 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
 
 const recordedTime = ({ elapsed, since }: Running, now: number) =>
   elapsed + (since === undefined ? 0 : now - since)
-
-/** Written at the start, so that a recording whose app is killed can be prepared all the same. */
-const writeTiming = (directory: string, timing: RecordingTiming) =>
-  writeFile(join(directory, 'timing.json'), JSON.stringify(timing), { mode: 0o600 })
