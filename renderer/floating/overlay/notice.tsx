@@ -32,8 +32,8 @@ export function Notice({ overlay, recording, error, onWidth }: NoticeProps) {
   if (!isShown) return null
   return (
     <div ref={notice} className="notice floating">
-      <p className="error-line" role="status" title={error}>
-        {error}
+      <p className="error-line" role="status" title={t(error)}>
+        {t(error)}
       </p>
       {needsPermission && (
         <CommandButton
