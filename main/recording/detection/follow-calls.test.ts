@@ -73,6 +73,25 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
     ['0 start A', '8 keep A'],
   ],
   [
+    'a call that drops out twice, with nothing known of it in between',
+    [
+      [20, 'A'],
+      [2, ''],
+      [5 * minute, '?'],
+      [2, ''],
+      [5 * minute, '?'],
+    ],
+    ['0 start A', '6 keep A'],
+  ],
+  [
+    'a meeting whose tab is dragged into a window of its own',
+    [
+      [20, 'M'],
+      [60, 'm'],
+    ],
+    ['0 start M', '6 keep M'],
+  ],
+  [
     'another call while nothing is known of the first',
     [
       [20, 'A'],

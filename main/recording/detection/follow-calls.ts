@@ -7,6 +7,7 @@ import type { Starting } from '../start-recording.ts'
 import { shouldAutoRecord } from '../tray-agenda.ts'
 import type { Look, LookForCalls } from './look-for-calls.ts'
 import { countdownTime } from './meeting-detector.ts'
+import { isMovedPage } from './meeting-windows.ts'
 
 const interval = 2_000
 /** How long an open menu, or the choice of a window, may keep a countdown from its end. */
@@ -165,6 +166,9 @@ export function createCallFollower(
     if (!activeCall && !detector.call && controller.isFree) return forgetSource()
     if ((!state.automatic || controller.provisional) && !(await isWanted(seen))) return
 
+    if (detector.call && activeCall && isMovedPage(detector.call, activeCall)) {
+      Object.assign(detector.call, activeCall)
+    }
     const isAnother = activeCall && activeCall.key !== detector.call?.key
     // Two calls at once would not have been told apart: the other one speaks for the end of a call in doubt.
     const stillActive = isStillActive(seen) ?? (isAnother ? false : null)

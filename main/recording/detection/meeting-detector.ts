@@ -4,10 +4,13 @@ import type { MeetingDetector } from '../meeting-detection.ts'
 export const countdownTime = 6_000
 /** A call may drop out for as long without having ended. */
 const missingTime = 12_000
+/** After so long without a clear look, the last one says nothing about the call any more. */
+const longestDoubt = 60_000
 
 export function createMeetingDetector(): MeetingDetector {
   /** The computer has kept silent about this countdown's call before. */
   let hasHesitated = false
+  let lastMissing = Number.NEGATIVE_INFINITY
 
   const isDue = (now: number) => detector.deadline !== null && now >= detector.deadline
 
@@ -38,7 +41,8 @@ export function createMeetingDetector(): MeetingDetector {
         return null
       }
       if (!stillActive) {
-        detector.missingSince ??= now
+        if (detector.missingSince === null || now - lastMissing > longestDoubt) detector.missingSince = now
+        lastMissing = now
         detector.deadline = null
         if (now - detector.missingSince < missingTime) return null
         const wasRecorded = detector.recording

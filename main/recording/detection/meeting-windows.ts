@@ -50,6 +50,13 @@ export function windowPlatform({
   return undefined
 }
 
+/** Whether a browser shows a meeting's page in another window than before: its tab was dragged there. */
+export const isMovedPage = (known: DetectedCall, seen: DetectedCall) =>
+  seen.platform === 'google_meet' &&
+  known.platform === seen.platform &&
+  known.processId === seen.processId &&
+  known.windowTitle === seen.windowTitle
+
 /** A window of Teams' own app. */
 export const isNativeTeamsWindow = (window: TitledWindow) =>
   !isBrowser(window.appName) && windowPlatform(window) === 'teams'

@@ -9,16 +9,16 @@ import { createCallFollower } from './follow-calls.ts'
 import type { Look } from './look-for-calls.ts'
 
 /**
- * What a look finds: the calls that go on, by letter, with "?" when nothing is known of any other, or that the computer
+ * What a look finds: the calls that go on, by letter (M and m are one page in two windows), with "?" when nothing is known of any other, or that the computer
  * can't be read.
  */
 export type Seen = string | 'unreadable'
 
 const callNamed = (name: string): DetectedCall => ({
-  key: `zoom:${name}`,
-  platform: 'zoom',
-  appName: 'zoom',
-  windowTitle: `Call ${name}`,
+  key: `call:${name}`,
+  platform: /m/i.test(name) ? 'google_meet' : 'zoom',
+  appName: /m/i.test(name) ? 'Google Chrome' : 'zoom',
+  windowTitle: `Call ${name.toUpperCase()}`,
 })
 
 /**
