@@ -19,6 +19,11 @@ export class SoundSource {
     output.channelCount = 1
     this.#volume.connect(output)
     this.#volume.connect(this.#meter)
+    // A volume that has lost its only source hands on nothing, not even silence: what comes next would be recorded too early.
+    const silence = context.createConstantSource()
+    silence.offset.value = 0
+    silence.connect(this.#volume)
+    silence.start()
     this.output = output.stream
     this.isOn = isOn
   }
