@@ -22,6 +22,7 @@ export async function startLiveSound(
   }
   await context.resume()
   return {
+    context,
     setPaused: (isPaused: boolean) => processor.port.postMessage(isPaused),
     async end() {
       processor.port.postMessage(true)

@@ -9,6 +9,7 @@ const sum = (numbers: number[]) => numbers.reduce((total, number) => total + num
 function openRecorder() {
   const context = new AudioContext()
   const microphones: MediaStreamTrack[] = []
+  const screens: MediaStreamTrack[] = []
   const recorders: MediaRecorder[] = []
   const hum = () => {
     const { stream } = context.createMediaStreamDestination()
@@ -20,7 +21,11 @@ function openRecorder() {
       microphones.push(...stream.getAudioTracks())
       return stream
     },
-    screen: async () => hum(),
+    screen: async () => {
+      const stream = hum()
+      screens.push(...stream.getAudioTracks())
+      return stream
+    },
     window: async () => new MediaStream(),
   }
   const { mediaDevices } = navigator
@@ -77,7 +82,7 @@ function openRecorder() {
     vi.restoreAllMocks()
     await context.close()
   })
-  return { devices, microphones, recorders, chunk, event, ask, start, stop, files, size }
+  return { devices, microphones, screens, recorders, chunk, event, ask, start, stop, files, size }
 }
 
 test('a microphone that is unplugged, or missing at first, is silence until the next one comes', async () => {
@@ -100,6 +105,43 @@ test('a microphone that is unplugged, or missing at first, is silence until the 
   expect(event).not.toHaveBeenCalledWith('error', expect.anything())
 })
 
+test('the computer’s sound is followed to another loudspeaker, beside a microphone that stays', async () => {
+  const { devices, microphones, screens, event, ask, start, stop, size, files } = openRecorder()
+  const { screen } = devices
+  const states = (tracks: MediaStreamTrack[]) => tracks.map(({ readyState }) => readyState)
+  const speaker = { kind: 'audiooutput', deviceId: 'default', label: 'Default - Speakers' }
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([speaker as MediaDeviceInfo])
+  await start()
+  await ask({ action: 'reconnect' })
+  expect(states(screens)).toEqual(['live'])
+
+  speaker.label = 'Default - Headset'
+  navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
+  expect(event).toHaveBeenLastCalledWith('devices-changed', undefined)
+  devices.screen = () => Promise.reject(new DOMException('Not yet', 'NotReadableError'))
+  await ask({ action: 'reconnect' })
+  expect(states(screens)).toEqual(['live'])
+  devices.screen = screen
+  await ask({ action: 'reconnect' })
+  expect(states(screens)).toEqual(['ended', 'live'])
+  expect(states(microphones)).toEqual(['live'])
+  await expect.poll(() => size('system')).toBeGreaterThan(0)
+  await stop()
+  expect(files('system')).toHaveLength(1)
+})
+
+test('sound that the browser suspends goes on', async () => {
+  const { mock } = vi.spyOn(AudioContext.prototype, 'resume')
+  const { start } = openRecorder()
+  await start()
+  const contexts = [...mock.contexts] as AudioContext[]
+  expect(contexts).toHaveLength(2)
+  for (const context of contexts) {
+    await context.suspend()
+    await expect.poll(() => context.state).toBe('running')
+  }
+})
+
 test('without the computer’s sound nothing is recorded, and the user is told', async () => {
   const { devices, start } = openRecorder()
   devices.screen = () => Promise.reject(new DOMException('None', 'NotFoundError'))
@@ -120,13 +162,17 @@ test('a recorder that breaks is followed by another one, in a file and a place o
   expect(files('microphone')).toHaveLength(1)
 })
 
-test('neither a slow disk nor a window that doesn’t answer holds up the sound', async () => {
-  const { devices, chunk, ask, start, stop, size } = openRecorder()
+test('neither a slow disk nor a window or microphone that doesn’t answer holds up the sound', async () => {
+  const { devices, microphones, chunk, ask, start, stop, size } = openRecorder()
   const disk = Promise.withResolvers<void>()
   chunk.mockImplementation(() => disk.promise)
   devices.window = () => new Promise(() => {})
   await start()
   void ask({ action: 'video', value: 'window:1:0' })
+  devices.microphone = () => new Promise(() => {})
+  // Silence is recorded, too.
+  microphones[0]?.dispatchEvent(new Event('ended'))
+  void ask({ action: 'reconnect' })
   await expect.poll(() => size('system') > 0 && size('microphone') > 0 && size('video') > 0).toBe(true)
   let hasStopped = false
   const stopped = stop().then(() => {

@@ -21,6 +21,8 @@ class Recording {
   readonly #film: Film
   readonly #begins: number
   #recorders: TrackRecorder[] = []
+  /** The one whose sound is recorded. */
+  #speaker: string | undefined
   #live: LiveSound | undefined
   #timer: ReturnType<typeof setInterval> | undefined
   /** The pieces of a track leave the page in their order. Sound doesn't wait for the picture. */
@@ -73,6 +75,9 @@ class Recording {
   }
 
   #check() {
+    // A loudspeaker that fails may silence all that a page hears, its microphone included.
+    for (const context of [this.#context, this.#live?.context])
+      if (context?.state === 'suspended') void context.resume().catch(() => {})
     for (const recorder of this.#recorders) recorder.check()
     this.#bridge.event('level', this.#since === undefined ? 0 : this.#sounds.microphone.level)
   }
@@ -103,16 +108,23 @@ class Recording {
     this.#saved = saved.then(() => earlier)
   }
 
-  /** Looks for sounds that have no device. One that can't be had is silence. */
+  /**
+   * Looks for sounds that have no device, and follows the computer's to another loudspeaker. One that can't be had is
+   * silence.
+   */
   async reconnect() {
     const { microphone, 'system-audio': computer } = this.#sounds
     const { mediaDevices } = navigator
-    if (!computer.hasDevice) {
+    const speaker = await findSpeaker()
+    if (!computer.hasDevice || speaker !== this.#speaker) {
       // The computer's sound comes only with a picture, which nobody needs.
       const screen = await mediaDevices.getDisplayMedia({ audio: true, video: true }).catch(() => undefined)
       for (const track of screen?.getVideoTracks() ?? []) track.stop()
       const tracks = screen?.getAudioTracks() ?? []
-      if (tracks.length > 0) computer.connect(new MediaStream(tracks), this.#tellOfDevices)
+      if (tracks.length > 0) {
+        computer.connect(new MediaStream(tracks), this.#tellOfDevices)
+        this.#speaker = speaker
+      }
     }
     if (!microphone.hasDevice) {
       const voice = await mediaDevices.getUserMedia({ audio: true, video: false }).catch(() => undefined)
@@ -162,11 +174,16 @@ class Recording {
   }
 }
 
-/** Answers the main process's commands, one after another; the choice of a window, which may take long, beside them. */
+/** The name of the loudspeaker that the computer plays on. */
+async function findSpeaker() {
+  const devices = await navigator.mediaDevices.enumerateDevices().catch(() => [])
+  return devices.find(({ kind, deviceId }) => kind === 'audiooutput' && deviceId === 'default')?.label
+}
+
+/** Answers the main process's commands, one after another. Windows and devices may take long: they come beside the rest. */
 export function createRecorder(bridge: CaptureBridge) {
   let recording: Recording | undefined
-  let commands: Promise<unknown> = Promise.resolve()
-  let choices: Promise<unknown> = Promise.resolve()
+  const queues = { video: Promise.resolve(), reconnect: Promise.resolve(), rest: Promise.resolve() }
 
   async function start(value: CaptureStart) {
     const started = new Recording(bridge, value)
@@ -213,7 +230,8 @@ export function createRecorder(bridge: CaptureBridge) {
   }
 
   return function obey(command: CaptureCommand) {
-    if (command.action === 'video') choices = choices.then(() => answer(command))
-    else commands = commands.then(() => answer(command))
+    const { action } = command
+    const queue = action === 'video' || action === 'reconnect' ? action : 'rest'
+    queues[queue] = queues[queue].then(() => answer(command))
   }
 }
