@@ -63,10 +63,10 @@ function openRecorder() {
     obey({ ...command, id } as unknown as CaptureCommand)
     return answer.promise
   }
-  async function start() {
+  async function start(begins = 0) {
     // No page may be heard before its user has touched it.
     await userEvent.click(document.body)
-    return ask({ action: 'start', value: { microphone: true, systemAudio: true, begins: 0 } })
+    return ask({ action: 'start', value: { microphone: true, systemAudio: true, begins } })
   }
   const stop = () => ask({ action: 'stop' })
   const files = (track: RecorderFile['track']) => [
@@ -160,6 +160,15 @@ test('a recorder that breaks is followed by another one, in a file and a place o
   expect(first?.begins).toBeLessThan(0.5)
   expect(second?.begins).toBeGreaterThan(0.5)
   expect(files('microphone')).toHaveLength(1)
+})
+
+test('a recording taken up from another page goes on at the moment from which it is heard again', async () => {
+  const { devices, start, size, files } = openRecorder()
+  const { microphone } = devices
+  devices.microphone = () => new Promise((resolve) => setTimeout(() => resolve(microphone()), 500))
+  await start(12)
+  await expect.poll(() => size('system')).toBeGreaterThan(0)
+  expect(files('system')[0]?.begins).toBeGreaterThan(12.4)
 })
 
 test('neither a slow disk nor a window or microphone that doesn’t answer holds up the sound', async () => {

@@ -49,6 +49,7 @@ class Recording {
     this.#begins + this.#elapsed + (this.#since === undefined ? 0 : (performance.now() - this.#since) / 1000)
 
   async start(source: string | undefined) {
+    const asked = performance.now()
     const [sound, picture] = [soundFormat(), pictureFormat()]
     await this.reconnect()
     if (!this.#sounds['system-audio'].hasDevice)
@@ -63,6 +64,8 @@ class Recording {
     if (source) await this.show(source).catch(() => this.#bridge.event('video-ended', undefined))
 
     this.#since = performance.now()
+    // What another page began has gone on while the devices were opened.
+    if (this.#begins > 0) this.#elapsed = (this.#since - asked) / 1000
     const record = (track: CaptureTrack, stream: MediaStream, options: MediaRecorderOptions) => {
       const deliver = (file: RecorderFile, piece: Blob) => this.#deliver(file, piece)
       this.#recorders.push(new TrackRecorder({ track, stream, options, elapsed: this.#now, deliver }))

@@ -181,7 +181,6 @@ test('a recorder page that crashes is followed by another, and all sound stays i
 test('a page that crashes at once again ends the recording', async () => {
   const { pages, clock, start, onUnexpectedStop } = await openEngine()
   await start()
-  clock.pass(12_000)
   pages[0]?.crash()
   await expect.poll(() => pages[1]?.said()).toHaveLength(1)
   clock.pass(5_000)
@@ -198,7 +197,10 @@ test('a stop gets whatever a page has left that crashes, be it before or meanwhi
   pages[0]?.crash()
   await engine.pause()
   await engine.stop()
-  work.stop = async () => void pages.at(-1)?.crash()
+  work.stop = async () => {
+    await Promise.resolve()
+    pages.at(-1)?.crash()
+  }
   await start()
   await engine.stop()
   await start()

@@ -46,7 +46,7 @@ type Running = {
   /** Milliseconds recorded until the last pause, and since when it goes on. */
   elapsed: number
   since: number | undefined
-  openedAt: number
+  crashedAt: number
   /** Settles with its last pieces. There as soon as anything ends it. */
   ended?: Promise<void>
   /** Its user waits for that, and needn't be told that it broke off. */
@@ -102,7 +102,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
       hasPicture: this.#source !== undefined,
       elapsed: 0,
       since: undefined,
-      openedAt: this.#tools.clock.now(),
+      crashedAt: Number.NEGATIVE_INFINITY,
     }
     try {
       // The files of the recorders tell themselves when they begin.
@@ -146,8 +146,8 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
     if (this.#running !== running || running.ended) return
     const now = this.#tools.clock.now()
     try {
-      if (now - running.openedAt < shortestLife) throw new Error('The recorder crashed twice')
-      running.openedAt = now
+      if (now - running.crashedAt < shortestLife) throw new Error('The recorder crashed twice')
+      running.crashedAt = now
       await this.#record(running)
       if (running.since === undefined) await running.page?.request({ action: 'pause' })
     } catch {
