@@ -21,18 +21,23 @@ test('each meeting is listed once, newest first, wherever it is on its way', () 
       at('2026-03-05', 'ready, not in the history yet'),
       at('2026-03-04', 'arriving', 'uploading'),
       at('2026-03-06', 'being recorded', 'uploading'),
+      at('2026-03-04', 'interrupted', 'uploading'),
     ],
     running: 'being recorded',
-    pending: [pending('arriving'), pending('on this computer'), pending('saved')],
+    sending: ['arriving'],
+    pending: [pending('arriving'), pending('on this computer'), pending('interrupted'), pending('saved')],
   })
   expect(listed.map(({ id }) => id)).toEqual([
     'on this computer',
+    'interrupted',
     'arriving',
     'failed',
     'transcribing',
     'saved',
     'undated',
   ])
+  // Nobody sends it, whatever the service believes.
+  expect(listed.find(({ id }) => id === 'interrupted')).toMatchObject({ status: 'failed', local: true })
 })
 
 test.each([

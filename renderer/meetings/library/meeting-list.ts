@@ -25,17 +25,22 @@ type Sources = {
   recordings: readonly Meeting[]
   /** What still waits on this computer. */
   pending: readonly PendingRecording[]
+  /** What this computer is sending. */
+  sending: readonly string[]
   /** Is being recorded here. The service takes it for one that is being uploaded. */
   running?: string
 }
 
 /** Every meeting once, newest first, wherever it is on its way into the library. */
-export function listMeetings({ meetings, recordings, pending, running }: Sources) {
+export function listMeetings({ meetings, recordings, pending, sending, running }: Sources) {
   const saved = meetings.filter(isMeetingHistoryAvailable)
+  const waiting = new Set(pending.map(({ id }) => id).filter((id) => !sending.includes(id)))
+  // The service also says of what only waits here that it is being uploaded.
+  const atService = recordings.filter(({ id, status }) => status !== 'uploading' || !waiting.has(id))
   const known = new Set(saved.map(({ id }) => id))
-  const atService = new Set([...known, ...recordings.map(({ id }) => id)])
-  const local = pending.filter(({ id }) => !atService.has(id)).map(localMeeting)
-  const unfinished = recordings.filter(
+  const there = new Set([...known, ...atService.map(({ id }) => id)])
+  const local = pending.filter(({ id }) => !there.has(id)).map(localMeeting)
+  const unfinished = atService.filter(
     (row) =>
       !known.has(row.id) &&
       isMeetingHistoryAvailable(row) &&

@@ -17,6 +17,7 @@ export function useMeetingList() {
   const { people } = useDirectory()
   const computer = useLiveRecording()
   const pending = computer?.pending
+  const sending = computer?.sending
   const running = computer?.live?.id
   useLiveUpdates(() => Promise.all([saved.refresh(), recordings.refresh()]), changesLibrary)
   const meetings = useMemo(
@@ -25,9 +26,10 @@ export function useMeetingList() {
         meetings: saved.data ?? [],
         recordings: recordings.data ?? [],
         pending: pending ?? [],
+        sending: sending ?? [],
         running,
       }),
-    [saved.data, recordings.data, pending, running],
+    [saved.data, recordings.data, pending, sending, running],
   )
   return {
     meetings,
