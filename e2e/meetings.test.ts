@@ -79,11 +79,18 @@ test('a day with meetings on a phone', async () => {
   await rows.first().waitFor()
   const before = await rows.allInnerTexts()
   service.next('DELETE /meetings/:meeting', { status: 503 })
-  await swipeLeft(page, button(/^Marlowe Books: five weeks in/))
+  const deletion = page.locator('.swipe-delete-open').getByRole('button', { name: 'Delete meeting' })
+  // A row that is still moving in with its screen can't be caught.
+  await expect
+    .poll(async () => {
+      await swipeLeft(page, button(/^Marlowe Books: five weeks in/))
+      return deletion.isVisible()
+    })
+    .toBe(true)
   await Promise.all([
     // It is gone again soon.
     page.locator('[data-sonner-toast][data-type=error]').waitFor(),
-    page.locator('.swipe-delete-open').getByRole('button', { name: 'Delete meeting' }).tap(),
+    deletion.tap(),
   ])
   await expect.poll(() => rows.allInnerTexts()).toEqual(before)
 })
