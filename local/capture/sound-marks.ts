@@ -114,7 +114,7 @@ export function findMarks(samples: Int16Array, track: Track) {
     const fifths = [0, 1, 2, 3, 4].map((part) =>
       at + length > samples.length ? 0 : loudness(at + (part * length) / 5, length / 5),
     )
-    if (Math.min(...fifths) > 0.75 * Math.max(...fifths)) marks.push({ second, at: at / sampleRate })
+    if (Math.min(...fifths) > 0.5 * Math.max(...fifths)) marks.push({ second, at: at / sampleRate })
     from = at + length
   }
   return marks

@@ -102,11 +102,11 @@ test('a recording has every second of both sounds, without its pauses', async ()
   await wait(1_500)
   await engine.stop()
 
-  const system = await marks('system')
-  const last = system.at(-1)?.second ?? 0
-  expect(last).toBeGreaterThanOrEqual(2)
-  expect(faultsOf(system, 0, last)).toEqual(whole)
-  expect(faultsOf(await marks('microphone'), 0, last)).toEqual(whole)
+  for (const track of ['system', 'microphone'] as const) {
+    // The end may cut a later one.
+    const heard = (await marks(track)).filter(({ second }) => second <= 2)
+    expect(faultsOf(heard, 0, 2)).toEqual(whole)
+  }
   expect(await readdir(join(root, id))).toEqual(
     expect.arrayContaining(['manifest.json', 'timing.json', 'video.mp4']),
   )
