@@ -10,7 +10,7 @@ test('a meeting is transcribed and asked about over real connections', async () 
   const service = await startLocalService({ port: 0, botPace: 0, print() {} })
   onTestFinished(() => service.close())
   const directory = await mkdtemp(join(tmpdir(), 'live-'))
-  onTestFinished(() => rm(directory, { recursive: true, force: true }))
+  onTestFinished(() => rm(directory, { recursive: true, force: true, maxRetries: 5 }))
   const { access_token, user } = service.signIn('mira@example.com')
   const meeting = createLiveMeeting({
     apiUrl: service.apiUrl,

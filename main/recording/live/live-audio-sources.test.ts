@@ -9,7 +9,7 @@ import { type CreateVoiceDetector, frameBytes } from './voice-detector.ts'
 let directory: string
 beforeEach(async () => {
   directory = await mkdtemp(join(tmpdir(), 'sources-'))
-  return () => rm(directory, { recursive: true, force: true })
+  return () => rm(directory, { recursive: true, force: true, maxRetries: 5 })
 })
 
 /** Sound of ones is voice, of twos can't be told. */

@@ -9,7 +9,7 @@ let journal: string
 beforeEach(async () => {
   directory = await mkdtemp(join(tmpdir(), 'transcript-'))
   journal = join(directory, 'live-transcript.jsonl')
-  return () => rm(directory, { recursive: true, force: true })
+  return () => rm(directory, { recursive: true, force: true, maxRetries: 5 })
 })
 
 test('each bot reads every version of a turn once, also after a restart', () => {

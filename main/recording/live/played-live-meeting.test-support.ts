@@ -42,7 +42,7 @@ export async function playLiveMeetings() {
   const service = await startLocalService({ port: 0, botPace: 0, print() {} })
   onTestFinished(() => service.close())
   const directory = await mkdtemp(join(tmpdir(), 'live-'))
-  onTestFinished(() => rm(directory, { recursive: true, force: true }))
+  onTestFinished(() => rm(directory, { recursive: true, force: true, maxRetries: 5 }))
   const { access_token, user } = service.signIn('mira@example.com')
   const account = service.world.accountOf('mira@example.com')
   const clock = createPlayedClock()
