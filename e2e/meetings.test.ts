@@ -39,7 +39,8 @@ test.each(['web', 'desktop'])('a day with meetings in the %s app', async (where)
   await page.locator('[data-sonner-toast][data-type=error]').waitFor()
   await expect.poll(() => rows.allInnerTexts()).toEqual(before)
 
-  const assistant = button('Invite Tandelo for Launch: last questions')
+  // The first one is on view at every time of the day.
+  const assistant = button('Invite Tandelo for Stand-up with the shop team')
   await assistant.click()
   await expect.poll(() => assistant.getAttribute('aria-pressed')).toBe('false')
 
