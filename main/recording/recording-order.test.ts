@@ -20,13 +20,20 @@ async function recordAtRandom(seed: number) {
   const dice = createDice(seed)
   const { controller, engine, upload, removeRemote } = await pretendRecording()
   const discarded = new Set<string>()
+  const discardedBefore = new Set<string>()
   const arrived: string[] = []
   const sentInSpite: string[] = []
   const history: string[] = []
   const linger = () => letOthersRun(Math.floor(dice() * 4))
 
+  // What is thrown away while it is being sent is deleted at the service afterwards.
+  const { upload: send } = engine
+  engine.upload = (recording) => {
+    if (discarded.has(recording.id)) discardedBefore.add(recording.id)
+    return send(recording)
+  }
   upload.mockImplementation(async (folder) => {
-    if (discarded.has(basename(folder))) sentInSpite.push(basename(folder))
+    if (discardedBefore.has(basename(folder))) sentInSpite.push(basename(folder))
     await linger()
     if (dice() < 0.3) throw Object.assign(new Error('No network'), { authRequired: dice() < 0.5 })
     arrived.push(basename(folder))
