@@ -29,10 +29,11 @@ export function AccountGates({ hasJustSignedIn }: AccountGatesProps) {
   const user = useUser()
   useEffect(() => {
     const endings = [followDesktop(), followAccounts()]
-    shell.fetch().then(
-      ({ readAhead }) => readAhead(),
-      () => {},
-    )
+    // Whatever can't be read ahead is read, and its failure told, where it shows.
+    shell
+      .fetch()
+      .then(({ readAhead }) => readAhead())
+      .catch(() => {})
     return () => {
       for (const end of endings) end()
     }
