@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { OutboxEntry } from '#renderer/data/outbox.ts'
-import { knownMessages, visibleMessages } from './transcript-messages.ts'
+import { knownMessages, splitByQuarterHour, visibleMessages } from './transcript-messages.ts'
 
 const at = (minute: number) => `2026-01-01T10:0${minute}:00Z`
 const saved = (id: string, minute: number, request_id?: string) =>
@@ -26,4 +26,17 @@ test('a message that waits comes after what others write meanwhile, and stands w
     'from another tab',
     'waits',
   ])
+})
+
+test('rows stand in blocks that older and newer ones leave as they are', () => {
+  const rows = ['09:59', '10:00', '10:14', '10:20', '10:16'].map((time) => ({
+    message: { ...saved(time, 0), created_at: `2026-01-01T${time}:00Z` },
+    exchanges: [],
+  }))
+  const blocks = (from: number, to: number) =>
+    splitByQuarterHour(rows.slice(from, to)).map((block) => block.rows.map(({ row }) => row.message.id))
+  expect(blocks(0, 5)).toEqual([['09:59'], ['10:00', '10:14'], ['10:20', '10:16']])
+  expect(blocks(1, 3)).toEqual([['10:00', '10:14']])
+  const [, second] = splitByQuarterHour(rows)
+  expect(second?.rows[0]?.previous?.message.id).toBe('09:59')
 })

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { TranscriptRow } from '#renderer/conversations/exchanges/group-exchange-messages.ts'
 import { isWaiting, type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
 
 const byTime = (a: ChatMessage, b: ChatMessage) =>
@@ -21,6 +22,23 @@ export function visibleMessages(known: readonly ChatMessage[], outgoing: readonl
   if (!unsaved.length) return known
   const left = unsaved.filter((entry) => !isWaiting(entry)).map(outboxMessage)
   return [...[...known, ...left].sort(byTime), ...unsaved.filter(isWaiting).map(outboxMessage)]
+}
+
+/**
+ * Splits rows into the quarters of an hour in which they were written, each with the row before it. The browser then
+ * has a few blocks to watch instead of every row, and older rows at the front change no block that is there.
+ */
+export function splitByQuarterHour(rows: readonly TranscriptRow[]) {
+  const blocks: { quarter: number; rows: { row: TranscriptRow; previous?: TranscriptRow }[] }[] = []
+  for (const [index, row] of rows.entries()) {
+    const quarter = Math.floor(Date.parse(row.message.created_at) / (15 * 60_000))
+    const last = blocks.at(-1)
+    const placed = { row, previous: rows[index - 1] }
+    // What waits to be sent comes last, whenever it was written.
+    if (last && !(quarter > last.quarter)) last.rows.push(placed)
+    else blocks.push({ quarter, rows: [placed] })
+  }
+  return blocks
 }
 
 /** Whether a row begins a new stretch of the conversation: another day, or half an hour of silence. */

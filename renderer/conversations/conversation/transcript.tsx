@@ -16,6 +16,7 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { useConversation } from './conversation-data.tsx'
 import { FailedMessage } from './failed-message.tsx'
+import { splitByQuarterHour } from './transcript-messages.ts'
 import { TranscriptRow } from './transcript-row.tsx'
 import { useBotTyping } from './use-bot-typing.ts'
 import { useMessageTarget } from './use-message-target.ts'
@@ -33,6 +34,7 @@ export function Transcript({ bot }: { bot: Bot }) {
   const waitsForBrowser = useConversations(({ runs }) =>
     runs.some(({ status, payload }) => status === 'waiting' && payload?.browser_wait),
   )
+  const blocks = useMemo(() => splitByQuarterHour(rows), [rows])
   const answers = useMemo(() => firstAnswers(messages, visible), [messages, visible])
   const texts = useMemo(() => new Map(messages.map(({ id, content }) => [id, content])), [messages])
   const failed = new Map(
@@ -78,29 +80,32 @@ export function Transcript({ bot }: { bot: Bot }) {
           </button>
         )}
         {!history.messages.length && <NoMessages bot={bot} />}
-        {rows.map(({ message, exchanges }, index) => {
-          const previous = rows[index - 1]
-          const failure = failed.get(message.id)
-          return (
-            <Fragment key={message.request_id || message.id}>
-              <TranscriptRow
-                message={message}
-                exchanges={exchanges.length ? exchanges : undefined}
-                previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
-                previousRole={previous?.message.role}
-                today={today}
-                isHidden={answers.hidden.has(message.id)}
-                botId={bot.id}
-                answer={answers.byQuestion.get(message.id)}
-                repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
-                isEntering={mobile && shouldAnimate(message)}
-                hasActions={isPainted}
-                feedbackEnabled={feedbackEnabled}
-              />
-              {failure && <FailedMessage entry={failure} />}
-            </Fragment>
-          )
-        })}
+        {blocks.map(({ quarter, rows }) => (
+          <div key={quarter} className="message-block" style={{ '--rows': rows.length }}>
+            {rows.map(({ row: { message, exchanges }, previous }) => {
+              const failure = failed.get(message.id)
+              return (
+                <Fragment key={message.request_id || message.id}>
+                  <TranscriptRow
+                    message={message}
+                    exchanges={exchanges.length ? exchanges : undefined}
+                    previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
+                    previousRole={previous?.message.role}
+                    today={today}
+                    isHidden={answers.hidden.has(message.id)}
+                    botId={bot.id}
+                    answer={answers.byQuestion.get(message.id)}
+                    repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
+                    isEntering={mobile && shouldAnimate(message)}
+                    hasActions={isPainted}
+                    feedbackEnabled={feedbackEnabled}
+                  />
+                  {failure && <FailedMessage entry={failure} />}
+                </Fragment>
+              )
+            })}
+          </div>
+        ))}
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
         <div className="working-place">
           <WorkingIndicator visible={typing} activity={activityLabel} />
