@@ -88,11 +88,14 @@ test('a day with meetings on a phone', async () => {
       return deletion.isVisible()
     })
     .toBe(true)
-  await Promise.all([
-    // It is gone again soon.
-    page.locator('[data-sonner-toast][data-type=error]').waitFor(),
-    deletion.tap(),
-  ])
+  const failure = page.locator('[data-sonner-toast][data-type=error]')
+  await expect
+    .poll(async () => {
+      // A tap on a list that still moves only stops it.
+      await deletion.tap({ timeout: 5_000 }).catch(() => {})
+      return failure.isVisible()
+    })
+    .toBe(true)
   await expect.poll(() => rows.allInnerTexts()).toEqual(before)
 })
 
