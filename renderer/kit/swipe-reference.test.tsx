@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone, touch } from '#renderer/phone.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import '#renderer/styles/layers.css'
 import { SwipeReference } from './swipe-reference.tsx'
 
@@ -60,6 +61,9 @@ beforeEach(async () => {
 })
 
 describe('a finger that moves a row', () => {
+  // On a busy computer it would else rest long enough to be holding.
+  beforeEach(stopTimers)
+
   test.each([
     ['takes a reference at 100 pixels', {}, 100, 100, 0, 1],
     ['takes none at 70', {}, 70, 70, 0, 0],
@@ -124,6 +128,7 @@ test('a deletion that fails leaves the row at rest and usable', async () => {
 })
 
 test('a bot’s action runs once the row is back', async () => {
+  stopTimers()
   mountRow(botRow)
   await touch.drag([200, 30], [260, 30])
   await touch.lift()

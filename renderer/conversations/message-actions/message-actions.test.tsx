@@ -164,6 +164,7 @@ test.each([
     const { bubble, onReply } = showMessage({ role })
     const { left, top } = bubble.getBoundingClientRect()
     const start: [number, number] = [left + 100, top + 40]
+    stopTimers()
     await touch.drag(start, [start[0] + travel, start[1] + 4])
     await touch.lift()
     expect(onReply).toHaveBeenCalledTimes(replies)
