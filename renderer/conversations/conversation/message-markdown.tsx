@@ -62,8 +62,8 @@ export async function readAhead() {
   const read = renderedTexts()
   for (const [index, { content }] of (page?.messages ?? []).entries()) {
     read(content)
-    // Now and then it is the gates' answers' turn.
-    if (index % 5 === 4) await new Promise((resolve) => setTimeout(resolve))
+    // Now and then it is the gates' answers' turn. More often, and the browser would hold back each further timer.
+    if (index % 10 === 9) await new Promise((resolve) => setTimeout(resolve))
   }
 }
 
