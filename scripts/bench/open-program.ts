@@ -25,8 +25,10 @@ export async function openProgram() {
   const account = service.world.accountOf(email)
   account.documents.set('/meeting-onboarding', { completed: true })
   account.bots = conversations.map((count) => makeBot({ id: crypto.randomUUID(), name: `${count} messages` }))
+  const now = Date.now()
   for (const [index, { id }] of account.bots.entries()) {
-    account.messages.set(id, sampleMessages(conversations[index] ?? 0))
+    // The bot list begins with whoever wrote last.
+    account.messages.set(id, sampleMessages(conversations[index] ?? 0, now - index * 1000))
   }
   const busy = service.world.accountOf(busyEmail)
   const meetings = sampleMeetings(2_000)

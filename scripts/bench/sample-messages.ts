@@ -31,8 +31,8 @@ const texts = [
   ].join('\n'),
 ]
 
-export function sampleMessages(count: number): ChatMessage[] {
-  const start = Date.now() - count * 60_000
+export function sampleMessages(count: number, end = Date.now()): ChatMessage[] {
+  const start = end - count * 60_000
   return Array.from({ length: count }, (_, index) => ({
     id: crypto.randomUUID(),
     role: index % 2 === 0 ? 'user' : 'assistant',
