@@ -19,6 +19,7 @@ import {
 } from './bench/meeting-figures.ts'
 import { openProgram, type Program } from './bench/open-program.ts'
 import { measureLook, measureUpload, measureUploadMemory } from './bench/recording-figures.ts'
+import { installTestPrograms } from './install-test-programs.ts'
 
 type Row = { name: string; aim: number; measure: (program: Program) => Promise<Figure> }
 
@@ -62,6 +63,8 @@ if (unknown.length > 0) {
 const rows = Object.entries(areas).flatMap(([area, rows]) =>
   chosen.length === 0 || chosen.includes(area) ? rows : [],
 )
+
+installTestPrograms()
 
 // Figures inform; what can't be measured fails no command that runs this one.
 process.on('exit', () => {

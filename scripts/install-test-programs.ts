@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { findProgram } from './find-program.ts'
 
-/** Page tests run in a real Chromium, and recordings are checked with the real FFmpeg. */
+/** Tests and figures need a real Chromium for the page, and the real FFmpeg for recordings. */
 export function installTestPrograms() {
   const missing = (['chromium', 'ffmpeg'] as const).filter((program) => !findProgram(program))
   if (missing.length === 0) return
@@ -10,10 +10,10 @@ export function installTestPrograms() {
   const settings = missing.map((program) => `TANDELO_${program.toUpperCase()}`).join(' and ')
   const advice = `Install ${names}, or name where they are in ${settings}.`
   if (!existsSync('/usr/bin/apt-get') || process.getuid?.() !== 0) {
-    console.error(`The tests need ${names}, which this computer doesn't have. ${advice}`)
+    console.error(`This needs ${names}, which this computer doesn't have. ${advice}`)
     process.exit(1)
   }
-  console.log(`Installing ${names}, which the tests need …`)
+  console.log(`Installing ${names}, which this needs …`)
   const { status, stdout } = spawnSync(
     `(apt-get update && apt-get install -y --no-install-recommends ${missing.join(' ')}) 2>&1`,
     { shell: true, encoding: 'utf8', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } },

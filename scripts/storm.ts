@@ -1,7 +1,9 @@
 // npm run storm [-- seed]
+import { installTestPrograms } from './install-test-programs.ts'
 import { runRecordingStorm } from './storm/run-recording-storm.ts'
 import { runStorm } from './storm/run-storm.ts'
 
+installTestPrograms()
 const seed = Number(process.argv[2] ?? Math.floor(Math.random() * 1e9))
 if (!Number.isInteger(seed)) throw new Error('A seed is a whole number.')
 console.log(`Seed ${seed}`)

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -13,6 +13,14 @@ import { countTests } from './test-totals.ts'
 installTestPrograms()
 
 const isWindows = process.platform === 'win32'
+
+// npm test -- composer: only the tests in files with that in their names.
+const wanted = process.argv.slice(2)
+if (wanted.length > 0) {
+  const { status } = spawnSync('vitest', ['run', ...wanted], { stdio: 'inherit', shell: isWindows })
+  process.exit(status ?? 1)
+}
+
 const reports = mkdtempSync(join(tmpdir(), 'tandelo-tests-'))
 process.once('exit', () => rmSync(reports, { recursive: true, force: true }))
 
