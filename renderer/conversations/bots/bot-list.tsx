@@ -181,7 +181,7 @@ export function BotList({
             ))}
           </MobileAnimatedList>
         )}
-        {visible.length === 0 && <p>{t('Your bots will appear here.')}</p>}
+        {!loading && visible.length === 0 && <p>{t('Your bots will appear here.')}</p>}
       </nav>
       {menu && (
         <BotMenu
