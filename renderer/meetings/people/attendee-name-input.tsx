@@ -141,7 +141,12 @@ export function AttendeeNameInput({
           spellCheck={false}
           readOnly={phone}
           disabled={isBusy}
-          onFocus={() => !phone && setOpen(true)}
+          onFocus={({ currentTarget }) => {
+            if (phone) return
+            // What is typed takes the name's place.
+            currentTarget.select()
+            setOpen(true)
+          }}
           onClick={() => setOpen(true)}
           onBlur={leave}
           onKeyDown={onKeyDown}

@@ -150,7 +150,6 @@ test.each([
   await name.click()
   await expect.element(button('Select Ana').nth(1)).toBeInTheDocument()
   await expect.element(button('Select Dora')).not.toBeInTheDocument()
-  ;(name.element() as HTMLInputElement).select()
   await act()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   if (saved) await expect.poll(() => save.mock.calls).toEqual([saved])
