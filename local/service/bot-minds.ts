@@ -1,5 +1,7 @@
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
+import { referenceText, splitReferences } from '#common/message-text/references.ts'
 import { lookIntoApp, namesApp } from './app-minds.ts'
+import { meetingsOf } from './application-api/meeting-records.ts'
 import { answerAboutMeeting } from './live-meetings/answer-about-meeting.ts'
 import type { Work } from './runtime/work.ts'
 
@@ -55,6 +57,19 @@ const minds: Mind[] = [
     async answer({ pause, react }) {
       await pause(900)
       react('❤️')
+    },
+  },
+  {
+    when: /\b(decided?|decisions?)\b/i,
+    async answer({ account, message, use, say }) {
+      await use('Reading the notes of your meetings')
+      const named = splitReferences(message.content).references.filter(({ kind }) => kind === 'meeting')
+      const found = meetingsOf(account).flatMap(({ id, title, source = '', notes }) => {
+        const decisions = notes?.match(/^## Decided\s+((- .*\n?)+)/m)?.[1]
+        if (!decisions || (named.length && !named.some((meeting) => meeting.id === id))) return []
+        return `${referenceText({ kind: 'meeting', id, title, source, meetingId: '' })}\n\n${decisions.trim()}`
+      })
+      await say(found.slice(0, 3).join('\n\n') || 'I found no decisions in the notes of your meetings.')
     },
   },
   {
