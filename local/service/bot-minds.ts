@@ -60,6 +60,23 @@ const minds: Mind[] = [
     },
   },
   {
+    when: /\bwhat (can|do) you( all)? do\b|\bhow (can|do) you help\b/i,
+    async answer({ say }) {
+      await say(
+        [
+          'I remember your meetings, and I take work off your hands. For example:',
+          '',
+          '- **What was decided last week?**',
+          '- **Remind me every Monday** to send the report',
+          '- **Compare** what our competitors charge',
+          '- **Draft** a summary for the team',
+          '',
+          'I can also use your apps once you connect them, and websites in a browser of my own.',
+        ].join('\n'),
+      )
+    },
+  },
+  {
     when: /\b(decided?|decisions?)\b/i,
     async answer({ account, message, use, say }) {
       await use('Reading the notes of your meetings')
