@@ -38,6 +38,8 @@ type State = {
   record: MeetingOnboardingState | null
   method: RecordingMethod
   automatic: boolean
+  /** On this page; it says nothing of other devices. */
+  hasDownloaded: boolean
   /** Nothing is left but to hand over. */
   isComplete: boolean
 }
@@ -55,6 +57,7 @@ export function createOnboarding(options: OnboardingOptions) {
     record: null,
     method: where === 'phone' ? 'invite' : 'desktop',
     automatic: true,
+    hasDownloaded: false,
     isComplete: false,
   }))
   const { getState: get, setState: set } = store
@@ -177,6 +180,7 @@ export function createOnboarding(options: OnboardingOptions) {
         const installer = await findInstaller(api, isWindows)
         if (step() === 'capture') await save('automatic')
         startDownload(installer)
+        set({ hasDownloaded: true })
       }),
     followOtherDevices,
   }
