@@ -110,6 +110,12 @@ test.each([
     interrupted,
   ],
   ['a failed recording', 'POST /recordings', { body: { status: 'failed', error: 'No sound.' } }, 'No sound.'],
+  [
+    'a meeting that the service records itself',
+    'POST /recordings',
+    { body: { status: 'capturing' } },
+    'Recording needs attention. Local files retained.',
+  ],
 ])('%s is told in words', async (_, step, answer, message) => {
   const { service, upload } = await startUpload()
   service.next(step, answer, 2)

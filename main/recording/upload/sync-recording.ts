@@ -18,7 +18,8 @@ const timeLimits = {
   silence: 120_000,
 }
 
-const refused = new Set(['failed', 'uncertain', 'canceled'])
+/** The first two wait for an assistant of the service to record the meeting: nothing of this recording is there. */
+const refused = new Set(['scheduled', 'capturing', 'failed', 'uncertain', 'canceled'])
 
 export type SyncOptions = {
   /** FFmpeg; undefined where it is missing. */
