@@ -12,7 +12,7 @@ test('a full disk costs no track: its recording waits for room', async () => {
   const run = vi.fn(async (): Promise<string> => {
     throw Object.assign(new Error('Command failed'), { code: 228, stderr: 'system: No space left on device' })
   })
-  await expect(convertTracks(folder, 'ffmpeg', run)).rejects.toThrow('Command failed')
+  await expect(convertTracks(folder, 'ffmpeg', run)).rejects.toThrow('Check available disk space.')
   expect(run).toHaveBeenCalledOnce()
   expect(await readdir(folder)).toEqual(kept)
 })

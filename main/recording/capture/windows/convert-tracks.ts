@@ -3,7 +3,7 @@ import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type RunTool, runTool } from '../../../run-tool.ts'
 import { t } from '../../../texts.ts'
-import { fullDisk } from '../../full-disk.ts'
+import { fullDisk, tellOfFullDisk } from '../../full-disk.ts'
 import { recorderFiles } from './recorder-files.ts'
 
 const patience = 60 * 60_000
@@ -73,7 +73,7 @@ export async function convertTracks(folder: string, encoder: string | undefined,
       // Its own verdict on what was recorded will always be the same: go on without the track.
       // On a full disk there is a track once there is room again.
       const { code, stderr = '' } = error as { code?: unknown; stderr?: string }
-      if (typeof code !== 'number' || fullDisk.test(stderr)) throw error
+      if (typeof code !== 'number' || fullDisk.test(stderr)) tellOfFullDisk(error)
     } finally {
       for (const file of [list, unfinished]) await rm(file, { force: true }).catch(() => {})
     }
