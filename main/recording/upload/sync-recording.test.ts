@@ -80,6 +80,17 @@ test('what the service has lost is sent anew, although it was noted as arrived',
   expect(sent()).toBe(6)
 })
 
+test.each([
+  ['{"slides":2}', { slides: 2 }],
+  ['{"slid', undefined],
+])('what was seen on the screen goes along unless it is torn: %s', async (evidence, told) => {
+  const { service, directory, upload } = await startUpload()
+  await writeFile(join(directory, 'screen-evidence.json'), evidence)
+  await upload()
+  const { screen_evidence } = Object(service.requests()[0]?.body)
+  expect(screen_evidence).toEqual(told)
+})
+
 test('nothing more is sent of a recording that its user throws away', async () => {
   const { directory, upload, prepare, sent } = await startUpload()
   prepare.mockImplementation(() => writeFile(join(directory, 'canceled.json'), '{}'))

@@ -47,7 +47,7 @@ export function createSyncRecording({
     const text = await readIfThere(path('manifest.json'))
     if (text === undefined) throw new Error(t('Recording manifest missing. Local files retained.'))
     const manifest: RecordingManifest = JSON.parse(text)
-    const evidence = await readIfThere(path('screen-evidence.json'))
+    const evidence = parseEvidence(await readIfThere(path('screen-evidence.json')))
 
     async function ask(address: string, method = 'POST', body?: unknown): Promise<Record<string, unknown>> {
       await requireWanted(path('canceled.json'))
@@ -115,7 +115,7 @@ export function createSyncRecording({
       title,
       source: 'desktop',
       title_source: manifest.titleSource,
-      ...(evidence !== undefined && { screen_evidence: JSON.parse(evidence) }),
+      screen_evidence: evidence,
       ...(manifest.meetingPlatform && { meeting_platform: manifest.meetingPlatform }),
       started_at: manifest.startedAt,
     })
@@ -139,6 +139,15 @@ async function requireWanted(mark: string) {
 function interrupted(cause: unknown): never {
   const error = new Error(t('Upload interrupted. Open the meeting and retry the upload.'), { cause })
   throw Object.assign(error, { isOutage: true })
+}
+
+/** It only adds to a recording. Torn, as a capture leaves it that breaks off, it must not keep that from being sent. */
+function parseEvidence(text = ''): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
 }
 
 const readIfThere = (file: string) => readFile(file, 'utf8').catch(missing)
