@@ -13,7 +13,12 @@ const at = (started_at: string, id: string, status = 'ready'): Meeting => ({
 test('each meeting is listed once, newest first, wherever it is on its way', () => {
   const pending = (id: string) => ({ id, title: id, started_at: '2026-03-04T10:00:00Z' })
   const listed = listMeetings({
-    meetings: [at('2026-03-01', 'saved'), at('2026-03-09', 'planned', 'scheduled'), at('', 'undated')],
+    meetings: [
+      at('2026-03-01', 'saved'),
+      at('2026-03-09', 'planned', 'scheduled'),
+      at('', 'undated'),
+      at('2026-03-04', 'interrupted', 'uploading'),
+    ],
     recordings: [
       at('2026-03-01', 'saved'),
       at('2026-03-03', 'failed', 'failed'),

@@ -33,10 +33,11 @@ type Sources = {
 
 /** Every meeting once, newest first, wherever it is on its way into the library. */
 export function listMeetings({ meetings, recordings, pending, sending, running }: Sources) {
-  const saved = meetings.filter(isMeetingHistoryAvailable)
   const waiting = new Set(pending.map(({ id }) => id).filter((id) => !sending.includes(id)))
   // The service also says of what only waits here that it is being uploaded.
-  const atService = recordings.filter(({ id, status }) => status !== 'uploading' || !waiting.has(id))
+  const isThere = ({ id, status }: Meeting) => status !== 'uploading' || !waiting.has(id)
+  const saved = meetings.filter((row) => isMeetingHistoryAvailable(row) && isThere(row))
+  const atService = recordings.filter(isThere)
   const known = new Set(saved.map(({ id }) => id))
   const there = new Set([...known, ...atService.map(({ id }) => id)])
   const local = pending.filter(({ id }) => !there.has(id)).map(localMeeting)
