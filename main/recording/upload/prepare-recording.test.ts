@@ -79,8 +79,9 @@ test('a track in pieces is put together, and one without any is silent', async (
   expect(await marks('microphone')).toEqual([])
 })
 
-test('a track that was broken off at once costs neither the other one nor the recording', async () => {
+test('a capture that broke off at once costs neither the other track nor the recording', async () => {
   const { path, speak, headerOnly, marks, prepare } = await openFolder()
+  await rm(path('timing.json'))
   headerOnly('system.m4a')
   await writeFile(path('video.mp4'), 'broken')
   await expect(prepare()).rejects.toThrow('Audio recording is incomplete; local files retained.')

@@ -152,7 +152,8 @@ export async function prepareRecording(
 }
 
 async function readTiming(file: string): Promise<RecordingTiming> {
-  const timing = JSON.parse(await readFile(file, 'utf8'))
+  // A capture that broke off may not have written it: its tracks then begin together.
+  const timing = JSON.parse((await readIfThere(file)) ?? '{}')
   const microphoneOffset = Number(timing.microphoneOffset || 0)
   const videoOffset = Number(timing.videoOffset || 0)
   if (!isBetween(microphoneOffset, 0, 60) || !isBetween(videoOffset, -60, longestRecording))
@@ -161,16 +162,20 @@ async function readTiming(file: string): Promise<RecordingTiming> {
 }
 
 async function readSegments(file: string): Promise<AudioSegments | undefined> {
-  let text: string
+  const text = await readIfThere(file)
+  if (text === undefined) return undefined
+  const { duration, system = [], microphone = [] } = JSON.parse(text)
+  if (!Array.isArray(system) || !Array.isArray(microphone)) throw invalidTiming()
+  return { duration, system, microphone }
+}
+
+async function readIfThere(file: string) {
   try {
-    text = await readFile(file, 'utf8')
+    return await readFile(file, 'utf8')
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
     throw error
   }
-  const { duration, system = [], microphone = [] } = JSON.parse(text)
-  if (!Array.isArray(system) || !Array.isArray(microphone)) throw invalidTiming()
-  return { duration, system, microphone }
 }
 
 /** An empty file counts as none. */
