@@ -33,6 +33,17 @@ test('a page that doesn’t answer in 15 seconds, or isn’t there, counts as si
   await expect(gone.request('mira', false)).rejects.toMatchObject(refusal)
 })
 
+test('a page that was loaded anew meanwhile is asked once more', async () => {
+  const asked: RecordingAuthRequest[] = []
+  const requests = new RecordingAuthRequests((request) => asked.push(request), createPlayedClock())
+  const token = requests.request('mira', false)
+  requests.repeat()
+  requests.answer(asked[1]?.id ?? '', 'mira', 'token')
+  expect(await token).toBe('token')
+  requests.repeat()
+  expect(asked).toHaveLength(2)
+})
+
 test('a token that comes after its owner has left is no use, but may be asked for when they are back', async () => {
   let signedIn: string | undefined = 'mira'
   const answer = Promise.withResolvers<string>()

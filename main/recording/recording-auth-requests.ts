@@ -16,7 +16,7 @@ export class RecordingAuthRequests {
   readonly #send: (request: RecordingAuthRequest) => void
   readonly #clock: Clock
   readonly #timeout: number
-  readonly #waiting = new Map<string, { owner: string; settle: (token?: string) => void }>()
+  readonly #waiting = new Map<string, { request: RecordingAuthRequest; settle: (token?: string) => void }>()
 
   constructor(send: (request: RecordingAuthRequest) => void, clock: Clock, timeout = 15_000) {
     this.#send = send
@@ -27,6 +27,7 @@ export class RecordingAuthRequests {
   /** With `refresh`, the page renews the session first. */
   request(owner: string, refresh: boolean) {
     const id = randomUUID()
+    const request = { id, owner, refresh }
     return new Promise<string>((resolve, reject) => {
       const settle = (token?: string) => {
         endWait()
@@ -35,19 +36,25 @@ export class RecordingAuthRequests {
         else reject(new RecordingAuthError('Sign in to continue'))
       }
       const endWait = this.#clock.after(this.#timeout, settle)
-      this.#waiting.set(id, { owner, settle })
+      this.#waiting.set(id, { request, settle })
       try {
-        this.#send({ id, owner, refresh })
+        this.#send(request)
       } catch {
         settle()
       }
     })
   }
 
+  /** Asks once more for what is still awaited: the page that was asked may have been loaded anew since. */
+  repeat() {
+    for (const { request } of this.#waiting.values()) this.#send(request)
+  }
+
   answer(id: string, owner: string | null, token: string | null) {
-    const request = this.#waiting.get(id)
-    const isValid = typeof token === 'string' && token.length <= longestToken && owner === request?.owner
-    request?.settle(isValid ? token : undefined)
+    const waiting = this.#waiting.get(id)
+    const isTheirs = owner === waiting?.request.owner
+    const isValid = typeof token === 'string' && token.length <= longestToken && isTheirs
+    waiting?.settle(isValid ? token : undefined)
   }
 }
 

@@ -59,7 +59,11 @@ export function serveRecording(
       throw new Error(t('Pending recording unavailable.'))
   }
 
-  messages.answer('recording-session', setSession)
+  messages.answer('recording-session', (token) => {
+    // It comes first of all from a page that has just been loaded.
+    authRequests.repeat()
+    return setSession(token)
+  })
   messages.answer('recording-auth-response', (id, owner, token) => authRequests.answer(id, owner, token))
   messages.answer('recording-state', () => {
     requireSession()
