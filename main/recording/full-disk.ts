@@ -5,7 +5,7 @@ export const fullDisk = /No space left on device|not enough space on the disk/i
 
 /** Tells the user of a full disk in their own words, and of anything else as it came. */
 export function tellOfFullDisk(error: unknown): never {
-  const { stderr = '' } = error as { stderr?: string }
-  if (!fullDisk.test(stderr)) throw error
+  const { code, stderr = '' } = error as { code?: unknown; stderr?: string }
+  if (code !== 'ENOSPC' && !fullDisk.test(stderr)) throw error
   throw new Error(t('Unable to save recording. Check available disk space.'), { cause: error })
 }

@@ -4,6 +4,7 @@ import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
 import { createStateFile } from '../state-file.ts'
 import { t } from '../texts.ts'
 import type { RecordingUpload } from './capture-engine.ts'
+import { tellOfFullDisk } from './full-disk.ts'
 import type { TitleSource } from './meeting-detection.ts'
 
 /** What a recording is, written once when it starts. */
@@ -60,7 +61,7 @@ export function createRecordingFolders({
   }
 
   const write = (id: string, name: string, value: unknown, flag = 'w') =>
-    writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag })
+    writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag }).catch(tellOfFullDisk)
 
   async function discard(id: string) {
     canceling.add(id)
@@ -151,7 +152,7 @@ export function createRecordingFolders({
     readManifest,
     /** Makes the folder of a recording that is about to start. One with a countdown is lost unless it is confirmed. */
     async prepareCountdown(id: string, countdown: boolean) {
-      await mkdir(directory(id), { recursive: true, mode: 0o700 })
+      await mkdir(directory(id), { recursive: true, mode: 0o700 }).catch(tellOfFullDisk)
       captureId = id
       if (countdown) await write(id, 'countdown.json', {})
     },
