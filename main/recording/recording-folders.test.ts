@@ -103,6 +103,16 @@ test('a recording that is thrown away during an outage is gone here, and on the 
   ])
 })
 
+test('a full disk keeps nobody from throwing recordings away', async () => {
+  const { root, folders } = await createStore()
+  // Like a file for whose content there is no room: it is there, but can't be written.
+  for (const mark of ['unwanted.json', 'canceled.json'])
+    await mkdir(join(root, id, mark), { recursive: true })
+  await folders.unwanted(id)
+  await folders.cancel(id, true)
+  expect(await readdir(root)).toEqual([])
+})
+
 test('what is thrown away while it is captured or sent stays until that has ended', async () => {
   const forget = vi.fn(async () => {})
   const { root, folders } = await createStore({ forget })

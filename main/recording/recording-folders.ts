@@ -63,9 +63,18 @@ export function createRecordingFolders({
   const write = (id: string, name: string, value: unknown, flag = 'w') =>
     writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag }).catch(tellOfFullDisk)
 
+  /** Whoever makes room by throwing recordings away has none left for what the mark says. Its name is enough. */
+  async function mark(id: string, name: string) {
+    try {
+      await write(id, name, {})
+    } catch (error) {
+      if (!(await exists(join(directory(id), name)))) throw error
+    }
+  }
+
   async function discard(id: string) {
     canceling.add(id)
-    await write(id, 'canceled.json', {}).catch(ignoreMissing)
+    await mark(id, 'canceled.json').catch(ignoreMissing)
   }
 
   /**
@@ -166,7 +175,7 @@ export function createRecordingFolders({
       captureId = undefined
     },
     requireWanted,
-    unwanted: (id: string) => write(id, 'unwanted.json', {}),
+    unwanted: (id: string) => mark(id, 'unwanted.json'),
     async upload(recording: RecordingUpload) {
       const folder = directory(recording.id)
       await requireWanted(recording.id)
