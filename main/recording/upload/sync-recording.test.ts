@@ -109,7 +109,7 @@ test.each([
   [
     'a refusal without words',
     'POST /recordings',
-    { status: 500, body: {} },
+    { status: 422, body: { detail: [{ msg: 'Field required' }] } },
     'Recording upload failed. Local files retained.',
   ],
   ['an empty answer', 'POST /recordings', { body: {} }, interrupted],

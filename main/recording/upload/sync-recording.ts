@@ -66,8 +66,10 @@ export function createSyncRecording({
       // What isn't JSON doesn't come from the service.
       const content = await answer.json().catch(interrupted)
       if (!answer.ok) {
-        const reason = content?.detail || t('Recording upload failed. Local files retained.')
-        throw new Error(reason, { cause: answer.status })
+        // A list of faults has no words for the user.
+        const reason = typeof content?.detail === 'string' && content.detail
+        const failed = t('Recording upload failed. Local files retained.')
+        throw new Error(reason || failed, { cause: answer.status })
       }
       return content ?? {}
     }
