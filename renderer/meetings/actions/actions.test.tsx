@@ -96,6 +96,17 @@ test('knows a saved text again whose answer was lost, and replaces what somebody
   await expect.poll(storedTitles).toContain('Try it with five shops')
 })
 
+test('says why the list can’t be read again, and keeps what it shows', async () => {
+  mount(screen)
+  const known = box('Get back to Elena about gift cards')
+  await expect.element(known).toBeVisible()
+  await refreshLibrary(library.actions)
+  await service.next('GET /action-items', { status: 403, body: { detail: 'Closed for a moment.' } })
+  await refreshLibrary(library.actions)
+  await expect.element(page.getByText('Closed for a moment.')).toBeVisible()
+  await expect.element(known).toBeVisible()
+})
+
 const newTitle = page.getByRole('textbox', { name: 'Action title', exact: true })
 
 test('makes an action when its form is left, and loses none when the whole screen is', async () => {

@@ -13,6 +13,7 @@ import { ListGroup } from '#renderer/kit/list-group.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { useToday } from '#renderer/kit/use-today.ts'
 import type { LibraryScreenProps } from '../library/library-screen.ts'
+import { useToastForError } from '../library/use-toast-for-error.ts'
 import { meetings, useMeetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
 import { type ActionFilters, allActions, chooseActions, emptyText, groupActions } from './action-list.ts'
@@ -115,6 +116,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
   const groups = useMemo(() => groupActions(shown, filters), [shown, filters, today, locale])
 
   const hasContent = own.length > 0
+  useToastForError(hasContent ? error : '')
   useEffect(() => {
     if (!group) meetings().setContent(hasContent)
   }, [group, hasContent])
