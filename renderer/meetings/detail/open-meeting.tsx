@@ -32,7 +32,9 @@ export function OpenMeeting({ target, references }: OpenMeetingProps) {
   const listed = useLibraryResource(library.meetings, true)
   useLiveUpdates(full.refresh, changesMeeting)
 
-  const known = local ?? full.data ?? listed.data?.find((meeting) => meeting.id === id)
+  // What the list remembers counts until the service has answered: the meeting may have gone meanwhile.
+  const saved = full.data === undefined ? listed.data?.find((meeting) => meeting.id === id) : full.data
+  const known = local ?? saved
   const meeting = known && isMeetingHistoryAvailable(known) ? known : undefined
   const isGone = !local && !full.loading && full.data !== undefined && !meeting
   useEffect(() => {

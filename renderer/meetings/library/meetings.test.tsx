@@ -5,6 +5,8 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
+const { library } = await import('#renderer/data/library.ts')
+const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
 const { Meetings } = await import('./meetings.tsx')
 
 test('leads back to the row of the meeting that was open', async () => {
@@ -15,4 +17,16 @@ test('leads back to the row of the meeting that was open', async () => {
   await userEvent.click(row)
   await userEvent.click(page.getByRole('button', { name: 'Back to meetings' }))
   await expect.element(row).toHaveFocus()
+})
+
+test('leads back to the list from a meeting that was deleted elsewhere', async () => {
+  await page.viewport(1280, 840)
+  app().go({ section: 'meetings' })
+  mount(<Meetings references={{ has: () => false, toggle() {} }} />)
+  await userEvent.click(page.getByRole('button', { name: /^Catch-up with Kenji/ }))
+  await expect.element(page.getByRole('textbox', { name: 'Meeting notes' })).toBeVisible()
+  const id = app().get().meetingTarget?.id ?? ''
+  await app().account.api(`/meetings/${id}`, 'DELETE')
+  await refreshLibrary(library.meeting(id))
+  await expect.element(page.getByRole('button', { name: /^Launch plan/ })).toBeVisible()
 })
