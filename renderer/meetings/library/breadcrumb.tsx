@@ -21,7 +21,8 @@ export function Breadcrumb() {
     meetingTarget?.id && !calendarEvent && !local ? library.meeting(meetingTarget.id) : null,
   )
   const isPhone = usePhoneLayout()
-  if (isPhone) return <BackToMeetings />
+  if (isPhone)
+    return <BackToList title={meetingTarget?.actionId ? t('Back to actions') : t('Back to meetings')} />
   return (
     <>
       <nav className="library-breadcrumb" aria-label={t('Breadcrumb')}>
@@ -39,7 +40,7 @@ export function Breadcrumb() {
 }
 
 /** On a phone it stands first in the bar above. */
-function BackToMeetings() {
+function BackToList({ title }: { title: string }) {
   const [bar, setBar] = useState<Element | null>(null)
   useLayoutEffect(() => setBar(document.querySelector('.mobile-bar .controls')), [])
   return (
@@ -47,7 +48,7 @@ function BackToMeetings() {
       <PhoneBack leave={closeMeeting} />
       {bar &&
         createPortal(
-          <IconButton className="back-to-list" title={t('Back to meetings')} onClick={closeMeeting}>
+          <IconButton className="back-to-list" title={title} onClick={closeMeeting}>
             <ChevronLeft aria-hidden />
           </IconButton>,
           bar,

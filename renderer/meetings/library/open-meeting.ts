@@ -12,5 +12,9 @@ export function openMeeting(id: string, actionId?: string) {
 
 export const openEvent = (calendarEvent: CalendarEvent) => app().open({ calendarEvent, meetingTarget: null })
 
-/** Back to the list. */
-export const closeMeeting = () => app().close({ calendarEvent: null, meetingTarget: null })
+/** Back to the list; on a phone to the actions, if one of them led here. */
+export function closeMeeting() {
+  const { get, go, close, isPhone } = app()
+  if (isPhone() && get().meetingTarget?.actionId) go({ section: 'action-items' }, 'pop')
+  else close({ calendarEvent: null, meetingTarget: null })
+}
