@@ -67,6 +67,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
       section === 'meetings' && !meetingTarget?.id && !calendarEvent,
   )
   const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
+  const isList = isMeetingList || section === 'action-items'
   return (
     <>
       {section === 'team' && (
@@ -85,7 +86,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
       <IconButton
         title={t('Search')}
         onClick={() =>
-          inLibrary ? meetings().set({ isSearching: true }) : app().set({ search: '', modal: 'search' })
+          isList ? meetings().set({ isSearching: true }) : app().set({ search: '', modal: 'search' })
         }
       >
         <Search aria-hidden />
