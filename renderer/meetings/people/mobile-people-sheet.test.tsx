@@ -70,6 +70,18 @@ test('somebody new is chosen at once, and given the action by the tick', async (
   expect(onChange.mock.calls).toEqual([[expect.objectContaining({ email: 'caro@example.com' })]])
 })
 
+test('somebody new stands in sight of a long list’s reader, above what floats over its end', async () => {
+  for (let count = 1; count <= 12; count += 1) await add(`Dora ${count}`)
+  await button('New person').click()
+  await page.getByLabelText('Person name').fill('Dora 11 b')
+  await button('Save').click()
+  await expect.element(choice('Dora 11 b')).toBeChecked()
+  const gap = () =>
+    button('New person').element().getBoundingClientRect().top -
+    choice('Dora 11 b').element().getBoundingClientRect().bottom
+  await expect.poll(gap).toBeGreaterThanOrEqual(0)
+})
+
 test('whoever is deleted has nothing to do any more, unless the action is somebody else’s by then', async () => {
   await deleteAna()
   await expect.element(button('Person deleted · Undo')).toBeEnabled()

@@ -23,6 +23,9 @@ type VirtualPeopleListProps = ComponentProps<'div'> & {
   revealKey?: string
 }
 
+/** What floats over the list's end covers this much of it. */
+const coveredHeight = 88
+
 /** A list of any length, of which only what is on view is on the page. */
 export function VirtualPeopleList({ rows, place, resetKey, revealKey, ...rest }: VirtualPeopleListProps) {
   const scroller = useRef<HTMLDivElement>(null)
@@ -34,6 +37,7 @@ export function VirtualPeopleList({ rows, place, resetKey, revealKey, ...rest }:
     getItemKey: (index) => rows[index]?.key ?? index,
     estimateSize: () => 64,
     overscan: 8,
+    scrollPaddingEnd: coveredHeight,
     initialOffset: () => place.current.scrollTop,
     initialMeasurementsCache: place.current.measurements,
     rangeExtractor(range) {
