@@ -18,7 +18,7 @@ function Shell() {
     <div className="shell">
       {['always', screen].map((key) => (
         <div key={key} data-mobile-stack-scroll={key} style={{ height: 100, overflow: 'auto' }}>
-          <div style={{ height: 1000 }}>{key}</div>
+          <div style={{ height: 'var(--rows, 1000px)' }}>{key}</div>
         </div>
       ))}
     </div>
@@ -56,6 +56,18 @@ test('a screen that is returned to stands where it was left; a new one starts at
   mobileScreenTransition('push', () => show('meeting-1'))
   await settled()
   expect(scroller('meeting-1').scrollTop).toBe(0)
+})
+
+test('a list whose rows come one after another is followed to where it was left', async () => {
+  scroller('list').scrollTop = 300
+  mobileScreenTransition('push', () => show('meeting-1'))
+  await settled()
+  root.style.setProperty('--rows', '150px')
+  onTestFinished(() => void root.style.removeProperty('--rows'))
+  mobileScreenTransition('pop', () => show('list'))
+  await expect.poll(() => scroller('list').scrollTop).toBe(50)
+  root.style.removeProperty('--rows')
+  await expect.poll(() => scroller('list').scrollTop).toBe(300)
 })
 
 test('of two changes in one frame the later counts, and its end cleans up', async () => {

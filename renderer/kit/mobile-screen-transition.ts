@@ -11,6 +11,8 @@ const movingParts = { screen: '.shell', settings: '.settings-content', apps: '.m
 
 /** Where each screen of a shell was scrolled to, by the screen's key. */
 const savedPositions = new WeakMap<Element, Map<string, number>>()
+/** Longer than a list of some thousand rows takes to be whole. */
+const growingTime = 3_000
 let latestTicket = 0
 let running: ViewTransition | undefined
 let hasMoved = false
@@ -86,8 +88,26 @@ function restorePositions(shell: Element | null, direction: Direction, knownKeys
   const positions = shell ? savedPositions.get(shell) : undefined
   for (const [key, container] of scrollContainers(shell)) {
     const position = direction === 'pop' ? positions?.get(key) : knownKeys.has(key) ? undefined : 0
-    if (position !== undefined) container.scrollTop = position
+    if (position !== undefined) scrollTo(container, position)
   }
+}
+
+/** A long list draws its first rows first: the place where it was left may come a moment later. */
+function scrollTo(container: HTMLElement, position: number) {
+  const end = performance.now() + growingTime
+  const arrival = new AbortController()
+  // Whoever scrolls meanwhile wants to be somewhere else.
+  for (const type of ['pointerdown', 'wheel', 'keydown'])
+    container.addEventListener(type, () => arrival.abort(), { passive: true, signal: arrival.signal })
+
+  function goOn() {
+    if (arrival.signal.aborted) return
+    container.scrollTop = position
+    const isThere = container.scrollTop >= Math.floor(position)
+    if (isThere || !container.isConnected || performance.now() > end) arrival.abort()
+    else requestAnimationFrame(goOn)
+  }
+  goOn()
 }
 
 /** For browsers without view transitions. */
