@@ -24,13 +24,23 @@ type GroupedReferenceProps = {
 /** Long enough to get from the chip into its preview. */
 const hideDelay = 120
 
+/** Bots link to what they have just made, and a list from before doesn't know it. Each item is sought there once. */
+const sought = new Set<string>()
+
 /** A link to several meetings or action items, with a preview of them. */
 export function GroupedReference({ group, children, onOpen, onItem }: GroupedReferenceProps) {
   useLocale()
   const { kind } = group
   const section: LibraryResource<(Meeting | ActionItem)[]> =
     kind === 'meetings' ? library.meetings : library.actions
-  const { data } = useLibraryResource(section, true)
+  const { data, refresh } = useLibraryResource(section, true)
+  const isNewer =
+    data !== undefined && group.ids.some((id) => !sought.has(id) && !data.some((row) => row.id === id))
+  useEffect(() => {
+    if (!isNewer) return
+    for (const id of group.ids) sought.add(id)
+    void refresh()
+  }, [isNewer, group.ids, refresh])
   const button = useRef<HTMLButtonElement>(null)
   const preview = useRef<HTMLDivElement>(null)
   const [isShown, setShown] = useState(false)
