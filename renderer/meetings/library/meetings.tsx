@@ -52,6 +52,9 @@ export function Meetings({ references, group }: LibraryScreenProps) {
   )
 }
 
+/** A long list draws its first rows first; this is longer than some thousand take. */
+const growingTime = 3_000
+
 /** Whoever comes back from a meeting goes on at its row. */
 function useReturnToRow(openId = '') {
   const isPhone = usePhoneLayout()
@@ -59,10 +62,18 @@ function useReturnToRow(openId = '') {
   useEffect(() => {
     const left = lastOpen.current
     lastOpen.current = openId
-    if (openId || !left || document.activeElement !== document.body) return
-    const row = document.querySelector<HTMLElement>(`.open-meeting[data-meeting="${CSS.escape(left)}"]`)
-    // A phone returns to where the list was scrolled to.
-    row?.focus({ preventScroll: isPhone })
+    if (openId || !left) return
+    const end = performance.now() + growingTime
+    let frame = 0
+    function look() {
+      if (document.activeElement !== document.body) return
+      const row = document.querySelector<HTMLElement>(`.open-meeting[data-meeting="${CSS.escape(left)}"]`)
+      // A phone returns to where the list was scrolled to.
+      if (row) row.focus({ preventScroll: isPhone })
+      else if (performance.now() < end) frame = requestAnimationFrame(look)
+    }
+    look()
+    return () => cancelAnimationFrame(frame)
   }, [openId, isPhone])
 }
 
