@@ -40,6 +40,7 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
             directory={directory}
             references={references}
             isToday={label === t('Today')}
+            isUpcoming={label === t('Upcoming')}
             onRemove={canRemove && label !== t('Upcoming') ? remove : undefined}
           />
         </li>

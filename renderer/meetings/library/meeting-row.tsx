@@ -27,12 +27,14 @@ type RowProps = {
   references: ComposerReferences
   /** Its day is the heading's: only the time is told. */
   isToday: boolean
+  /** Both count for what is still to come. */
+  isUpcoming: boolean
   /** Missing where meetings can't be removed. */
   onRemove?: (meeting: Meeting) => Promise<void>
 }
 
 export const MeetingRow = memo(function MeetingRow(props: RowProps) {
-  const { meeting, directory, references, isToday, onRemove } = props
+  const { meeting, directory, references, isToday, isUpcoming, onRemove } = props
   const isPhone = usePhoneLayout()
   const { id, title, source = '', started_at, local } = meeting
   const isReferenced = references.has('meeting', id)
@@ -40,6 +42,8 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
   const canRefer = references.toggle !== undefined && !local
   const open = () => openMeeting(id)
   const seconds = duration(meeting)
+  const [day, time] = [dayText(started_at), timeText(started_at)]
+  const when = isUpcoming ? t('{{v0}} · {{v1}}', { v0: day, v1: time }) : isToday ? time : day
 
   const row = (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same; this only makes it larger.
@@ -67,7 +71,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
           </IconButton>
         )}
         <span className="when">
-          <time dateTime={started_at}>{isToday ? timeText(started_at) : dayText(started_at)}</time>
+          <time dateTime={started_at}>{when}</time>
           {seconds > 0 && <span>{lengthText(seconds)}</span>}
         </span>
       </MeetingRowControls>
