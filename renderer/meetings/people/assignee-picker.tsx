@@ -50,6 +50,12 @@ export function AssigneePicker({
   const isSomebody = person || name.trim()
   const close = () => setOpen(false)
 
+  function leavePopover() {
+    // A press beside it leaves the form around the button, too, and that form has to notice.
+    if (document.activeElement?.closest('.people-popover')) trigger.current?.focus()
+    close()
+  }
+
   return (
     <>
       <PersonTooltip name={label} email={person?.email} isSelf={person?.is_self}>
@@ -85,7 +91,7 @@ export function AssigneePicker({
           current={person}
           nobody={value || name ? 'offered' : 'selected'}
           onChange={onChange}
-          onClose={close}
+          onClose={leavePopover}
         />
       )}
     </>
