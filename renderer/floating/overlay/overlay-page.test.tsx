@@ -48,6 +48,7 @@ function openOverlay(change: Partial<OverlayState> = {}) {
   const state = { ...recording, ...change }
   const command = vi.fn(async (_action: WidgetCommand) => state)
   const silent = async () => {}
+  const hover = vi.fn(silent)
   const question = vi.fn(async (_question: LiveQuestionRequest): Promise<unknown> => undefined)
   const bridge: RecorderBridge = {
     state: async () => state,
@@ -57,7 +58,7 @@ function openOverlay(change: Partial<OverlayState> = {}) {
     question,
     upload: () => new Promise(() => {}),
     endPromptReady: silent,
-    hover: silent,
+    hover,
     expand: silent,
     chatFocus: silent,
     chatLayout() {},
@@ -68,7 +69,7 @@ function openOverlay(change: Partial<OverlayState> = {}) {
   const chat = createLiveChat({ bridge })
   overlay.show(state)
   mount(<OverlayPage overlay={overlay} chat={chat} bridge={bridge} />)
-  return { overlay, chat, command, question }
+  return { overlay, chat, command, question, hover }
 }
 
 const say = (id: string, content: string) => ({
@@ -145,4 +146,15 @@ test('an error moves nothing that could be pressed, and an open chat doesn’t c
   chat.toggle(true)
   await expect.element(page.getByLabelText('Live meeting chat')).toBeVisible()
   await userEvent.hover(message)
+})
+
+test('an overlay that went under the pointer can be clicked when it is back', async () => {
+  const { overlay, hover } = openOverlay()
+  await userEvent.hover(button('Recording audio'))
+  expect(hover.mock.calls).toEqual([[true]])
+  overlay.show({ ...recording, phase: 'idle' })
+  await expect.element(button('Recording audio')).toBeDisabled()
+  overlay.show({ ...recording, deadline: Date.now() + 6_000 })
+  await userEvent.hover(button('Keep recording'))
+  expect(hover.mock.calls).toEqual([[true], [true]])
 })

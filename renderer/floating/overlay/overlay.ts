@@ -40,7 +40,7 @@ const isCapturing = ({ phase }: OverlayState) => phase === 'recording' || phase 
 /** There is something to change, to keep or to stop. */
 export const isChangeable = (state: OverlayState) =>
   !state.notesGenerating && (state.deadline !== null || isCapturing(state))
-const isShown = (state: OverlayState) =>
+export const isShown = (state: OverlayState) =>
   faceOf(state) !== 'bar' || state.phase === 'starting' || isCapturing(state)
 
 /** What the overlay's page knows and does. Everything about the recording itself is the main process's. */

@@ -5,12 +5,14 @@ const linger = 220
 
 /**
  * Tells the window whether the pointer is over something: everywhere else clicks go to what lies below. Returns
- * whether it is over the card, or was a moment ago.
+ * whether it is over the card, or was a moment ago. A window that appears lets all clicks through, so nothing that was
+ * told before it went counts any more.
  */
-export function usePointer(tell: (isOver: boolean) => Promise<void>) {
+export function usePointer(tell: (isOver: boolean) => Promise<void>, isShown: boolean) {
   const [isNear, setNear] = useState(false)
 
   useEffect(() => {
+    if (!isShown) return
     let wasOver = false
     let leaving: ReturnType<typeof setTimeout> | undefined
     const at = (target: EventTarget | null, selector: string) =>
@@ -36,8 +38,9 @@ export function usePointer(tell: (isOver: boolean) => Promise<void>) {
       clearTimeout(leaving)
       document.removeEventListener('pointermove', move)
       document.documentElement.removeEventListener('pointerleave', leave)
+      setNear(false)
     }
-  }, [tell])
+  }, [tell, isShown])
 
   return isNear
 }
