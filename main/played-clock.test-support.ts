@@ -30,5 +30,10 @@ export function createPlayedClock(start = Date.parse('2026-05-04T09:00:00Z')) {
       }
       now = end
     },
-  } satisfies Clock & { pass: (milliseconds: number) => void }
+    /** Somebody sets the clock to another time. What waits isn't held up by that. */
+    set(milliseconds: number) {
+      now += milliseconds
+      for (const timer of timers) timer.at += milliseconds
+    },
+  } satisfies Clock & Record<'pass' | 'set', (milliseconds: number) => void>
 }

@@ -54,7 +54,8 @@ type Stream = 'none' | 'open' | 'suspending' | 'suspended' | 'resuming' | 'finis
 export function createRelayClient({ url, id, token, audio, clock, openSocket, events }: Options) {
   let socket: RelaySocket | undefined
   let stream: Stream = 'none'
-  let pacing: Pacing = choosePacing(clock.now, {})
+  const now = forwardOnly(clock.now)
+  let pacing: Pacing = choosePacing(now, {})
   let canSuspend = false
   /** Bytes of the journal that the relay has. */
   let sent = 0
@@ -121,7 +122,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
   }
 
   function receive(text: string) {
-    lastMessage = clock.now()
+    lastMessage = now()
     try {
       handle(JSON.parse(text))
     } catch (error) {
@@ -140,7 +141,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
       case 'transcript-turn': {
         const { key, text, final, segments } = message
         if (typeof key !== 'string' || typeof text !== 'string') return
-        lastProgress = clock.now()
+        lastProgress = now()
         return events.turn({ key, text, final: final === true, segments })
       }
       case 'interim':
@@ -164,7 +165,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
     stopWaiting()
     canSuspend = message.idle_streams === true
     stream = message.suspended === true ? 'suspended' : 'open'
-    pacing = choosePacing(clock.now, message)
+    pacing = choosePacing(now, message)
     sent = position
     attempts = 0
     finalText = message.transcript ?? ''
@@ -177,7 +178,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
   /** Sends one chunk, or says one thing. */
   function pump() {
     if (!socket || stream === 'none') return
-    if (clock.now() - lastMessage > longestSilence) return reconnect()
+    if (now() - lastMessage > longestSilence) return reconnect()
     if (socket.bufferedAmount > mostQueued) return
     try {
       if (stream === 'open') advance(socket)
@@ -199,7 +200,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
       socket.send(audio.read(sent, bytes))
       pacing.sent(bytes)
       sent += bytes
-      if (sent > furthest) lastProgress = clock.now()
+      if (sent > furthest) lastProgress = now()
       furthest = Math.max(furthest, sent)
     } else if (endedAt !== undefined) {
       stream = 'finishing'
@@ -234,12 +235,12 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
 
   function tick() {
     pump()
-    const now = clock.now()
+    const time = now()
     if (endedAt !== undefined) {
-      if (now - Math.max(endedAt, lastProgress) >= longestStandstill || now - endedAt >= longestEnd)
+      if (time - Math.max(endedAt, lastProgress) >= longestStandstill || time - endedAt >= longestEnd)
         events.failed(new Error('Live transcript recovery timed out. Use Retry; audio is retained.'))
-    } else if (stream !== 'none' && now - lastReport >= restInterval) {
-      lastReport = now
+    } else if (stream !== 'none' && time - lastReport >= restInterval) {
+      lastReport = time
       events.behind(unheard() / bytesPerSecond)
     }
     if (isClosed) return
@@ -262,7 +263,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
     pump,
     /** Sends the rest of the sound; then the relay completes the transcript. */
     finish() {
-      endedAt = clock.now()
+      endedAt = now()
       pump()
     },
     close,
@@ -270,5 +271,16 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
 }
 
 export type RelayClient = ReturnType<typeof createRelayClient>
+
+/** Time that goes on when the computer's clock is set back: nothing may wait until the old time comes again. */
+function forwardOnly(read: () => number) {
+  let last = read()
+  let lead = 0
+  return () => {
+    lead = Math.max(lead, last - read())
+    last = read() + lead
+    return last
+  }
+}
 
 const endOf = (text: string) => text.trim().slice(-mostShown)
