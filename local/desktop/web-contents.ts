@@ -107,8 +107,9 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
     }
   }
 
-  loadFile(path: string, { hash = '', search = '' }: Electron.LoadFileOptions = {}) {
-    return this.loadURL(Object.assign(pathToFileURL(path), { hash, search }).href)
+  loadFile(path: string, { hash = '', query, search }: Electron.LoadFileOptions = {}) {
+    const address = { hash, search: search ?? `${new URLSearchParams(query)}` }
+    return this.loadURL(Object.assign(pathToFileURL(path), address).href)
   }
 
   reload() {
