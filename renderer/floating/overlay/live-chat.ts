@@ -177,7 +177,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       content: question.content || 'Attached files',
       files: files.map(({ file }) => file.name),
     }
-    set({ isSending: true, draft: '', error: '' })
+    set({ isSending: true, draft: '', error: view().live?.error ?? '' })
     arrange(view().live)
     try {
       await bridge.question(question)
@@ -207,11 +207,14 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       const opensForError = isEnabled && isBroken && live.error !== '' && !hasOpenedForError
       if (opensForError) hasOpenedForError = true
       const last = previous.live?.id === live?.id ? (previous.live?.error ?? '') : ''
+      const error = live?.error ?? ''
+      // Told before, it doesn't take the place of what has gone wrong since.
+      const isNews = error !== last && (error !== '' || previous.error === last)
       set({
         live,
         isEnabled,
         isOpen: previous.isOpen || opensForError === true,
-        error: live?.error || (previous.error === last ? '' : previous.error),
+        error: isNews ? error : previous.error,
       })
       // Only the answer was lost: the question itself has arrived.
       if (!previous.isSending && live?.messages?.some(({ id }) => id === `user:${pending?.request_id}`)) {

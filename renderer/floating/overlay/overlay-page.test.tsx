@@ -131,6 +131,21 @@ test('a question whose answer got lost isn’t asked for again once it turns out
   await expect.element(page.getByText('Connection lost. Please try again.')).not.toBeInTheDocument()
 })
 
+test('why a question failed stays in view while the transcript is behind', async () => {
+  const { chat, question } = openOverlay()
+  const state = { ...recording, live: { ...live, error: 'The live transcript is 3 minutes behind.' } }
+  chat.show(state)
+  chat.toggle(true)
+  question.mockRejectedValue(new Error('Busy. Try again.'))
+  await userEvent.fill(page.getByLabelText('Ask your main bot'), 'What is left to do?')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Busy. Try again.')).toBeVisible()
+  chat.show({ ...state })
+  await expect.element(page.getByText('Busy. Try again.')).toBeVisible()
+  chat.show({ ...recording, live })
+  await expect.element(page.getByText('Busy. Try again.')).toBeVisible()
+})
+
 test('an error moves nothing that could be pressed, and an open chat doesn’t cover it', async () => {
   const { overlay, chat } = openOverlay()
   const place = () => button('Recording audio').element().getBoundingClientRect().x
