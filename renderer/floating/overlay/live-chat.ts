@@ -62,6 +62,8 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
   let dismissed = new Set<string>()
   /** The question that the service hasn't confirmed; the same text and files are the same question. */
   let pending: LiveQuestionRequest | undefined
+  /** The message id of the question that failed last. Perhaps only its answer got lost. */
+  let failed: string | undefined
   /** The question as its user sees it until the main process tells of it. */
   let sent: ShownMessage | undefined
   let hasOpenedForError = false
@@ -82,6 +84,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     forgetFiles()
     dismissed = new Set()
     sent = undefined
+    failed = undefined
     hasOpenedForError = false
     isUploading = false
     set(beginning(meeting))
@@ -171,6 +174,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       attachment_ids: files.map(({ id }) => id),
     }
     const question = pending
+    failed = undefined
     sent = {
       id: `user:${question.request_id}`,
       role: 'user',
@@ -186,6 +190,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     } catch (error) {
       if (view().meeting !== meeting) return
       sent = undefined
+      failed = `user:${question.request_id}`
       set((now) => ({ draft: now.draft || draft, error: chatErrorMessage(error) }))
     }
     set({ isSending: false })
@@ -217,9 +222,14 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
         error: isNews ? error : previous.error,
       })
       // Only the answer was lost: the question itself has arrived.
-      if (!previous.isSending && live?.messages?.some(({ id }) => id === `user:${pending?.request_id}`)) {
-        forgetFiles()
-        set({ draft: '', error: live.error })
+      if (!previous.isSending && live?.messages?.some(({ id }) => id === failed)) {
+        failed = undefined
+        // Unless its user writes another one by now.
+        if (pending) {
+          forgetFiles()
+          set({ draft: '' })
+        }
+        set({ error: live.error })
       }
       arrange(live)
     },

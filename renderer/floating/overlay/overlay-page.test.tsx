@@ -113,23 +113,27 @@ test('the newest answer is in view, a long one from its beginning', async () => 
   await expect.element(page.getByText('Short')).toBeInViewport({ ratio: 1 })
 })
 
-test('a question whose answer got lost isn’t asked for again once it turns out to have arrived', async () => {
-  const { chat, question } = openOverlay()
-  chat.show({ ...recording, live })
-  chat.toggle(true)
-  const field = page.getByLabelText('Ask your main bot')
-  question.mockRejectedValue(new Error('Connection lost. Please try again.'))
-  await userEvent.fill(field, 'What is left to do?')
-  await userEvent.keyboard('{Enter}')
-  await expect.element(page.getByText('Connection lost. Please try again.')).toBeVisible()
-  await expect.element(field).toHaveValue('What is left to do?')
+test.for([{ next: '' }, { next: 'And who tells Ada?' }])(
+  'a question whose answer got lost turns out to have arrived, and “$next” is left to be sent',
+  async ({ next }) => {
+    const { chat, question } = openOverlay()
+    chat.show({ ...recording, live })
+    chat.toggle(true)
+    const field = page.getByLabelText('Ask your main bot')
+    question.mockRejectedValue(new Error('Connection lost. Please try again.'))
+    await userEvent.fill(field, 'What is left to do?')
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByText('Connection lost. Please try again.')).toBeVisible()
+    await expect.element(field).toHaveValue('What is left to do?')
+    if (next) await userEvent.fill(field, next)
 
-  const id = `user:${question.mock.lastCall?.[0].request_id}`
-  const arrived = { ...say(id, 'What is left to do?'), role: 'user' as const }
-  chat.show({ ...recording, live: { ...live, messages: [arrived] } })
-  await expect.element(field).toHaveValue('')
-  await expect.element(page.getByText('Connection lost. Please try again.')).not.toBeInTheDocument()
-})
+    const id = `user:${question.mock.lastCall?.[0].request_id}`
+    const arrived = { ...say(id, 'What is left to do?'), role: 'user' as const }
+    chat.show({ ...recording, live: { ...live, messages: [arrived] } })
+    await expect.element(field).toHaveValue(next)
+    await expect.element(page.getByText('Connection lost. Please try again.')).not.toBeInTheDocument()
+  },
+)
 
 test('why a question failed stays in view while the transcript is behind', async () => {
   const { chat, question } = openOverlay()
