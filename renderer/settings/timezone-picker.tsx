@@ -4,13 +4,18 @@ import { type PickerOption, SettingsPicker } from './settings-picker.tsx'
 /** Making one takes longer than using it a thousand times, and there are hundreds of zones. */
 const clocks = new Map<string, Intl.DateTimeFormat>()
 
+/** Undefined for a zone that this device doesn't know: it may have been chosen on a newer one. */
 function timeIn(timeZone: string) {
   const locale = getLocale()
   const key = `${locale} ${timeZone}`
-  const clock =
-    clocks.get(key) ?? new Intl.DateTimeFormat(locale, { timeZone, hour: 'numeric', minute: '2-digit' })
-  clocks.set(key, clock)
-  return clock.format()
+  try {
+    const clock =
+      clocks.get(key) ?? new Intl.DateTimeFormat(locale, { timeZone, hour: 'numeric', minute: '2-digit' })
+    clocks.set(key, clock)
+    return clock.format()
+  } catch {
+    return undefined
+  }
 }
 
 /** Zones are named as the world's register names them. */

@@ -45,6 +45,15 @@ test('settings are changed by keyboard alone, and what fails is told and taken b
   await expect.poll(lastChange).toEqual({ timezone: 'America/New_York', timezone_mode: 'manual' })
 })
 
+test('a time zone that only a newer device knows stays chosen, and another can be chosen', async () => {
+  const { requestApi } = await import('#renderer/data/client.ts')
+  await requestApi('/settings', 'PATCH', { timezone: 'Moon/Sea_of_Rains', timezone_mode: 'manual' })
+  await openSettings()
+  await page.getByRole('button', { name: 'Timezone, Moon/Sea of Rains' }).click()
+  await userEvent.keyboard('new york{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Timezone, America/New York' })).toBeVisible()
+})
+
 test('how meetings are recorded shows what the service has taken, and what another device changes', async () => {
   await openSettings()
   await page.getByRole('button', { name: 'Meetings' }).click()
