@@ -1,8 +1,10 @@
 import { Pen } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { account } from '#renderer/data/account.ts'
+import { app } from '#renderer/app/app.ts'
 import { saveAccountName } from '#renderer/data/account-name.ts'
 import type { Session } from '#renderer/data/client.ts'
+import { library } from '#renderer/data/library.ts'
+import { peekLibrary, refreshLibrary } from '#renderer/data/library-cache.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import './account-name.css'
 
@@ -19,14 +21,12 @@ type AccountNameProps = {
   user: User
   /** Shown as a second way into the editor. */
   email?: string
-  /** Called after a new name was saved. */
-  onSaved?: () => void
 }
 
 /** The user's name, edited in place. The window event "edit-account-name" opens it from anywhere. */
-export function AccountName({ user, email, onSaved }: AccountNameProps) {
+export function AccountName({ user, email }: AccountNameProps) {
   useLocale()
-  const [owner] = useState(account)
+  const [owner] = useState(app)
   const current = accountName(user)
   const [edited, setEdited] = useState<string | null>(null)
   const [saving, setSaving] = useState(false)
@@ -73,18 +73,22 @@ export function AccountName({ user, email, onSaved }: AccountNameProps) {
     setSaving(true)
     setError('')
     // The user reads the same sentence whatever went wrong.
-    const saved = await saveAccountName(name, owner).then(
+    const saved = await saveAccountName(name, owner.account).then(
       () => true,
       () => false,
     )
     setSaving(false)
     if (saved) {
       close()
-      onSaved?.()
-    } else {
-      isFinished.current = false
-      setError(t("Couldn't save your name. Try again."))
+      // The user is one of the people, too.
+      if (peekLibrary(library.people)) void refreshLibrary(library.people)
+      return
     }
+    isFinished.current = false
+    const reason = t("Couldn't save your name. Try again.")
+    setError(reason)
+    // Leaving the screen saves as well, and then nobody reads it here.
+    if (!field.current) owner.showError(reason)
   }
 
   function onKeyDown(event: KeyboardEvent) {

@@ -1,0 +1,39 @@
+import { toast } from 'sonner'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+const { service } = await signInPage()
+const { AccountName } = await import('./account-name.tsx')
+const { useUser } = await import('#renderer/data/account.ts')
+const { library } = await import('#renderer/data/library.ts')
+const { peekLibrary, refreshLibrary } = await import('#renderer/data/library-cache.ts')
+
+function Name() {
+  const user = useUser()
+  return user && <AccountName user={user} />
+}
+
+async function type(name: string) {
+  const { unmount } = mount(<Name />)
+  await page.getByRole('button').click()
+  await userEvent.fill(page.getByRole('textbox'), name)
+  return { unmount }
+}
+
+test('a new name is also that of the user among the people', async () => {
+  await refreshLibrary(library.people)
+  await type(' Ann ')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Ann' })).toHaveFocus()
+  await expect.poll(() => peekLibrary(library.people)?.find(({ is_self }) => is_self)?.name).toBe('Ann')
+})
+
+test('a name that could not be saved is told of also when its screen has gone', async () => {
+  await service.next('PUT /user', { status: 500, delay: 100 })
+  const { unmount } = await type('Zoe')
+  await userEvent.keyboard('{Enter}')
+  unmount()
+  await expect.poll(() => toast.getToasts().length).toBe(1)
+})
