@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { PhoneBack } from './phone-back.tsx'
@@ -51,6 +51,20 @@ test('a phone’s Back leads out of one screen after the other', async () => {
   await shows('list', 0)
   history.forward()
   await shows('list', 0)
+})
+
+test('Back leaves the field first, as a press on a button does', async () => {
+  const left = vi.fn()
+  await open(
+    <>
+      <PhoneBack leave={() => {}} />
+      <input aria-label="Name" onBlur={left} />
+    </>,
+  )
+  await page.getByLabelText('Name').click()
+  await expect.poll(entries).toBe(1)
+  history.back()
+  await expect.poll(() => left.mock.calls.length).toBe(1)
 })
 
 test('whoever leaves by a button of the screen doesn’t find it again by Back', async () => {

@@ -33,6 +33,8 @@ function followIn(time: number) {
 addEventListener('popstate', ({ hasUAVisualTransition }) => {
   const exit = isReturning ? undefined : exits[entered()]
   isReturning = false
+  // A press on the screen's own button leaves the field first, and many a field saves itself then.
+  if (exit && document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
   // After a swipe from the edge the browser has moved the screen itself.
   if (exit && hasUAVisualTransition) withoutMotion(exit)
   else exit?.()
