@@ -43,6 +43,7 @@ it.each<[Preferences, string[], string]>([
 
 it.each([
   [undefined, 'light', 'dark'],
+  [null, 'light', 'dark'],
   ['system', 'light', 'dark'],
   ['light', 'light', 'light'],
   ['dark', 'dark', 'dark'],

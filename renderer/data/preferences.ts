@@ -4,8 +4,8 @@ import { getLocale, setLocale, t } from './texts.ts'
 
 /** What the user chose in the settings, as the service keeps it. */
 export type Preferences = {
-  /** "system", "light" or "dark". */
-  theme?: string
+  /** "system", "light" or "dark"; null where nobody has chosen yet. */
+  theme?: string | null
   /** "system" or a locale code. */
   app_language?: string
   /** English name of the language in which the bots answer. */
@@ -45,8 +45,8 @@ export function interfaceLocale({ app_language }: Preferences): LocaleCode {
   return resolveLocale(app_language, navigator.languages ?? [navigator.language])
 }
 
-function applyTheme({ theme = 'system' }: Preferences) {
-  const isLight = theme === 'light' || (theme === 'system' && lightScheme.matches)
+function applyTheme({ theme }: Preferences) {
+  const isLight = theme === 'light' || ((theme ?? 'system') === 'system' && lightScheme.matches)
   document.documentElement.dataset.theme = isLight ? 'light' : 'dark'
   // The main process follows when it can; the page never depends on it.
   desktop?.setAppTheme?.(isLight ? 'light' : 'dark').catch(() => {})
