@@ -30,10 +30,11 @@ test('a new name is also that of the user among the people', async () => {
   await expect.poll(() => peekLibrary(library.people)?.find(({ is_self }) => is_self)?.name).toBe('Ann')
 })
 
-test('a name that could not be saved is told of also when its screen has gone', async () => {
-  await service.next('PUT /user', { status: 500, delay: 100 })
+test('a name whose field has gone is saved all the same, and told of when that fails', async () => {
+  await service.next('PUT /user', { status: 500 })
   const { unmount } = await type('Zoe')
-  await userEvent.keyboard('{Enter}')
   unmount()
   await expect.poll(() => toast.getToasts().length).toBe(1)
+  const saved = (await service.requests()).findLast(({ method }) => method === 'PUT')
+  expect(saved?.body).toMatchObject({ data: { display_name: 'Zoe' } })
 })

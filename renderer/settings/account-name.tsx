@@ -1,5 +1,5 @@
 import { Pen } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { app } from '#renderer/app/app.ts'
 import { saveAccountName } from '#renderer/data/account-name.ts'
 import type { Session } from '#renderer/data/client.ts'
@@ -90,6 +90,10 @@ export function AccountName({ user, email }: AccountNameProps) {
     // Leaving the screen saves as well, and then nobody reads it here.
     if (!field.current) owner.showError(reason)
   }
+
+  // A turned phone has another layout: the field goes without having been left.
+  const saveWhenGone = useEffectEvent(() => void save())
+  useEffect(() => () => saveWhenGone(), [])
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
