@@ -76,6 +76,11 @@ test('a bot’s cloud computer is watched, controlled with the click that asked 
   await expect.poll(() => app.askView('clicks')).toEqual([200, 300])
   expect(await app.pressKeyInView('Escape')).toBe(false)
 
+  const [mainWindow] = await app.windows()
+  await app.closeWindow(mainWindow?.id ?? 0)
+  await expect.poll(told).toMatchObject({ collapsed: 2 })
+  await app.activate()
+
   await app.askView(`document.title = 'Bots browser disconnected'`)
   await expect.poll(told).toMatchObject({ closed: 1 })
   expect(await app.views()).toEqual([])

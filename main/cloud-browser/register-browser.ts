@@ -142,11 +142,16 @@ export function registerBrowser(
     })
 
     const onResize = () => resize(viewer)
+    // The window is only hidden, and its page goes on: whoever closes it has left the browser as well.
+    const onClose = () => {
+      if (current === viewer && viewer.isExpanded) messages.push('computer-collapsed')
+    }
     const onClosed = () => {
       if (current === viewer) close()
     }
     const owner = window.webContents
     window.on('resize', onResize)
+    window.on('close', onClose)
     window.once('closed', onClosed)
     // A page that begins anew knows of no viewer, and nobody could take it from the window any more.
     owner.once('dom-ready', onClosed)
@@ -159,6 +164,7 @@ export function registerBrowser(
       stopPreviews()
       if (window.isDestroyed()) return
       window.off('resize', onResize)
+      window.off('close', onClose)
       window.off('closed', onClosed)
       owner.off('dom-ready', onClosed)
       owner.off('render-process-gone', onClosed)
