@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { AnswerError } from '#common/answer-error.ts'
 import { startAccount } from '#renderer/workspace.test-support.ts'
 import { createBrowserControl } from './browser-control.ts'
 import { controlledBrowsers } from './controlled-browsers.ts'
@@ -37,6 +38,15 @@ test('control that can’t be given back is owed until the service takes it', as
   await control.release('milo')
   expect(countOf(disconnect)).toBe(3)
   vi.useRealTimers()
+})
+
+test('a bot that has been deleted is owed nothing', async () => {
+  const { answers, control } = start()
+  await control.take('milo')
+  answers[disconnect] = new AnswerError('Bot not found', 404)
+  await control.release('milo')
+  expect(control.isTaken('milo')).toBe(false)
+  expect(await controlledBrowsers('ada').abandoned()).toEqual([])
 })
 
 test('a lost answer to taking control may mean that it was taken: it is given back', async () => {

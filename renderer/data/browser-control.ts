@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { statusOf } from '#common/answer-error.ts'
 import { requestPath } from '#common/request-path.ts'
 import { type Account, perAccount } from './account.ts'
 import { type ControlledBrowsers, controlledBrowsers } from './controlled-browsers.ts'
@@ -88,6 +89,8 @@ export function createBrowserControl(
       await api(releasePath(bot), 'POST', undefined, limit)
       forget(bot)
     } catch (error) {
+      // The bot has been deleted, and its browser with it.
+      if (statusOf(error) === 404) return forget(bot)
       if (isTaken(bot) && !signal.aborted) {
         mark(bot, { isOwed: true })
         retryOf(bot).schedule()
