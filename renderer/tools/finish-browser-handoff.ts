@@ -3,6 +3,7 @@ import { requestPath } from '#common/request-path.ts'
 import { account } from '#renderer/data/account.ts'
 import { browserControl } from '#renderer/data/browser-control.ts'
 import { desktop } from '#renderer/data/desktop.ts'
+import { timeLimits } from '#renderer/data/time-limits.ts'
 
 export type HandoffAnswer = 'done' | 'skipped'
 
@@ -20,6 +21,7 @@ export async function finishBrowserHandoff(
     requestPath('bots', botId, 'browser-handoffs', message.data.handoff_id ?? ''),
     'POST',
     { status: answer },
+    { timeoutMs: timeLimits.browser },
   )
   return { ...message, data: { ...message.data, status } }
 }
