@@ -14,7 +14,8 @@ export function createLiveRecording({ id, signal }: Account, desktop: Partial<De
     if (!signal.aborted) store.setState({ recording })
   }
   const end = desktop?.onRecordingState?.(take)
-  if (end) signal.addEventListener('abort', end)
+  // An event can't be handed over the bridge.
+  if (end) signal.addEventListener('abort', () => end())
   desktop
     ?.recordingState?.()
     // What has been told meanwhile is newer.
