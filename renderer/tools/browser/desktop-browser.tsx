@@ -71,11 +71,11 @@ export function DesktopBrowser({
 
   const wasExpanded = useRef(false)
   useEffect(() => {
-    // Whoever was typing goes on for a moment: there, no key does anything.
-    const place = isLost ? section.current : preview.current
+    // Whoever was typing goes on for a moment: there, no key does anything. A preview that is busy takes no focus.
+    const place = isLost || isBusy ? section.current : preview.current
     if (wasExpanded.current && !isExpanded) place?.focus()
     wasExpanded.current = isExpanded
-  }, [isExpanded, isLost])
+  }, [isExpanded, isLost, isBusy])
 
   return (
     <section ref={section} className="desktop-browser" tabIndex={-1}>
