@@ -96,7 +96,7 @@ export function WebBrowserControls({ bot, state, session, takeControl }: WebBrow
           </button>
         )}
       </div>
-      {isBusy && !isFinishing && (
+      {isBusy && (!isFinishing || handoff) && (
         <p className="notice-line" role="status">
           {t('Connecting…')}
         </p>
