@@ -164,13 +164,16 @@ export function PluginDetails(props: PluginDetailsProps) {
             {mobile ? (
               <MobileConnectorTriggers slug={plugin.slug} accounts={accounts} busy={isBusy} />
             ) : (
-              <ConnectorTriggers
-                slug={plugin.slug}
-                accounts={accounts}
-                accountsLoading={accountsLoading}
-                accountBusy={Boolean(removingAccount)}
-                destination={triggerDestination}
-              />
+              // Only an answer may say that there is no account.
+              (hasAccount || !state.unread.accounts) && (
+                <ConnectorTriggers
+                  slug={plugin.slug}
+                  accounts={accounts}
+                  accountsLoading={accountsLoading}
+                  accountBusy={Boolean(removingAccount)}
+                  destination={triggerDestination}
+                />
+              )
             )}
             {skills.length > 0 && showsUse && (
               <section className="section">
