@@ -32,4 +32,14 @@ test('a new message shows in the window, or by one notice that opens it, but not
   await app.clickNotification(other.name)
   await expect.poll(() => app.windows()).toMatchObject([{ isVisible: true, isFocused: true }])
   await page.getByRole('main').getByText('It leaves from platform 4.').waitFor()
+
+  // Nobody sees the page while a bot's browser lies over it.
+  await page.getByRole('button', { name: `${other.name}, View conversation details` }).click()
+  await page.getByRole('button', { name: `Open ${other.name}'s browser` }).click()
+  await expect.poll(() => app.views()).toMatchObject([{ isVisible: true }])
+  say(other.id, 'I’ve found a seat.')
+  await expect.poll(() => app.notifications()).toEqual([{ title: other.name, body: 'I’ve found a seat.' }])
+  await app.clickNotification(other.name)
+  await expect.poll(() => app.views()).toMatchObject([{ isVisible: false }])
+  await page.getByRole('main').getByText('I’ve found a seat.').waitFor()
 })

@@ -104,8 +104,13 @@ export function createMainWindow({
     /** The page in the window, while there is one. */
     page: () => window?.webContents,
     show,
-    /** The user looks at the window, as far as one can tell. */
-    isInFront: () => !!window && window.isFocused() && window.isVisible() && !window.isMinimized(),
+    /** The user looks at the window's page, as far as one can tell: a bot's browser may lie over it. */
+    isInFront: () =>
+      !!window &&
+      window.isFocused() &&
+      window.isVisible() &&
+      !window.isMinimized() &&
+      !window.contentView.children.some((view) => view.getVisible()),
     /** Shows the window in front of other apps too. */
     bringToFront() {
       if (!window) return
