@@ -1,6 +1,8 @@
+import { once } from 'node:events'
 import { expect, test, vi } from 'vitest'
 import { pretendRecording } from './pretended-recording.test-support.ts'
 import { createSessionHandover, findOwner } from './session-handover.ts'
+import { createAgendaRefresh } from './tray-agenda.ts'
 
 const config = { supabase_url: 'http://backend', supabase_anon_key: 'public key' }
 const tokenOf = (sub: string) =>
@@ -82,4 +84,21 @@ test('another user finds nothing of the one before, and a renewed token changes 
   expect(access.closePermissionGuide).toHaveBeenCalled()
   expect(switchOwner.mock.calls).toEqual([['mira'], ['ben']])
   await expect(setSession('x'.repeat(16_385))).rejects.toThrow('Invalid recording session')
+})
+
+test('a token that is renewed while the calendar is being read ends no countdown', async () => {
+  const { setSession, controller, parts, state } = await prepare()
+  await setSession(tokenOf('mira'))
+  Object.assign(state, { calendarStatus: '', autoEnabled: true, automatic: true })
+  await controller.start('Standup', 'call', true)
+  const silence = async (_address: unknown, { signal }: RequestInit = {}) => {
+    signal?.throwIfAborted()
+    if (signal) await once(signal, 'abort')
+    throw new Error('Aborted')
+  }
+  const reading = createAgendaRefresh(parts, { agenda: vi.fn(), ready: vi.fn() }, silence as typeof fetch)()
+  await setSession(tokenOf('mira'))
+  await reading
+  expect(controller).toMatchObject({ phase: 'recording', provisional: true })
+  expect(state).toMatchObject({ calendarStatus: '', autoEnabled: true })
 })

@@ -84,6 +84,8 @@ export function createSessionHandover(
     const session = token === null ? null : { token, owner: await findOwner(token, { apiUrl, fetch }) }
     if (own !== version) return
     state.agendaRequest?.abort()
+    // Out of date, not failed: nothing may follow from its end.
+    state.agendaRequest = null
     if (session?.owner !== controller.session?.owner) forgetAccount()
     await switchOwner(session?.owner)
     if (own !== version) return
