@@ -28,6 +28,16 @@ export function isSessionStored() {
   }
 }
 
+/** The token of whoever is probably signed in. It may have expired. */
+export function storedAccessToken(): string | undefined {
+  try {
+    const key = Object.keys(localStorage).find((key) => key.endsWith(sessionKeyEnd)) ?? ''
+    return JSON.parse(localStorage.getItem(key) ?? '{}').access_token
+  } catch {
+    return undefined
+  }
+}
+
 export function createBackend(
   address: string,
   key: string,

@@ -247,6 +247,14 @@ test('a session that ends by itself ends no recording', async () => {
   expect(setRecordingSession.mock.calls).toEqual([['token-ada']])
 })
 
+test('a start without the service still tells the main process for whom it records', async () => {
+  const setRecordingSession = vi.fn(async (_token: string | null) => {})
+  const desktop = { setRecordingSession }
+  const { initialize } = startClient({ session: sessionOf('ada'), desktop, answer: unreachable })
+  await expect(initialize()).rejects.toThrow('Failed to fetch')
+  expect(setRecordingSession.mock.calls).toEqual([['token-ada']])
+})
+
 test('tells listeners and the main process who is signed in', async () => {
   const setRecordingSession = vi.fn(async (_token: string | null) => {})
   const desktop = { setRecordingSession }

@@ -7,7 +7,7 @@ import { t } from '../texts.ts'
 import { isLate, lateError, timeLimits, within } from '../time-limits.ts'
 import { ApiRequestError } from './api-request-error.ts'
 import { connectionError, createAuthFetch, createBackendFetch, type Fetch } from './backend-fetch.ts'
-import type { Backend } from './create-backend.ts'
+import { type Backend, storedAccessToken } from './create-backend.ts'
 import {
   readServiceAddresses,
   requestAddress,
@@ -93,9 +93,16 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     })
   }
 
+  /** Meetings can be recorded without the service: the token tells for whom. They are sent after a start that succeeds. */
+  function letRecord() {
+    const token = storedAccessToken()
+    if (token) desktop?.setRecordingSession?.(token).catch(() => {})
+  }
+
   function initialize(): Promise<Session | null> {
     initialization ??= start().catch((error: unknown) => {
       initialization = undefined
+      letRecord()
       throw error
     })
     return initialization.then(() => session)
