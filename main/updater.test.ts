@@ -17,6 +17,7 @@ function startUpdater({ platform = 'win32' as NodeJS.Platform, preference = '', 
   const service = Object.assign(new EventEmitter(), {
     checkForUpdates: vi.fn<() => Promise<{ downloadPromise?: Promise<never> } | null>>(async () => null),
     quitAndInstall: vi.fn(),
+    netSession: { closeAllConnections: vi.fn() },
   })
   const onChange = vi.fn()
   const program = {
@@ -111,6 +112,27 @@ test('a failed check or download can be tried again', async () => {
   await updater.check()
   service.emit('update-not-available', {})
   expect(updater.state()).toMatchObject({ failed: false, label: 'Up to Date — Check Again' })
+})
+
+test('a feed that falls silent is given up, and asked again', async () => {
+  const { updater, service, clock } = startUpdater()
+  const silence = Promise.withResolvers<null>()
+  const { closeAllConnections } = service.netSession
+  closeAllConnections.mockImplementationOnce(() => silence.reject(new Error('Aborted')))
+  service.checkForUpdates.mockReturnValueOnce(silence.promise)
+  const checking = updater.check()
+  clock.pass(120_000)
+  await checking
+  expect(updater.state()).toMatchObject({ checking: false, label: 'Update Check Failed — Retry' })
+
+  await updater.check()
+  service.emit('update-available', { version: '2.0.0' })
+  clock.pass(100_000)
+  service.emit('download-progress', { percent: 3 })
+  clock.pass(119_999)
+  expect(closeAllConnections).toHaveBeenCalledTimes(1)
+  clock.pass(1)
+  expect(closeAllConnections).toHaveBeenCalledTimes(2)
 })
 
 test('on Windows the app stays open when the installer can’t start, and the update can be tried again', () => {

@@ -20,6 +20,7 @@ export type UpdateService = Pick<
   | 'disableDifferentialDownload'
   | 'disableWebInstaller'
   | 'logger'
+  | 'netSession'
 >
 
 /** The updater's share; whether something is being recorded, and the app's version, are added to it. */
@@ -31,6 +32,8 @@ export const hasUpdateFeed = ({ isPackaged }: Pick<App, 'isPackaged'>) =>
 
 const firstCheck = 10_000
 const checkInterval = 15 * 60_000
+/** How long the feed may keep silent. The service's own limit needs sockets, which Electron doesn't show it. */
+const feedPatience = 120_000
 /** How long an installer may take to start. */
 const installerPatience = 1_000
 
@@ -63,6 +66,7 @@ export function createUpdater(
   let hasInstallerFailed = false
   let isRestarting = false
   let stopWaiting = () => {}
+  let stopExpecting = () => {}
 
   function change(changes: Partial<typeof state>) {
     Object.assign(state, changes)
@@ -75,9 +79,16 @@ export function createUpdater(
     change({ installing: false, downloading: false, failed: true, label: 'Update Failed — Retry' })
   }
 
+  /** A request that comes to a standstill then fails like any other. */
+  function expectNews() {
+    stopExpecting()
+    stopExpecting = clock.after(feedPatience, () => void service?.netSession.closeAllConnections())
+  }
+
   async function check() {
     if (!service || state.checking || state.ready || state.downloading) return
     change({ checking: true, failed: false, label: 'Checking for Updates…' })
+    expectNews()
     try {
       const found = await service.checkForUpdates()
       // A download that fails is told as an error of the service, too.
@@ -125,17 +136,19 @@ export function createUpdater(
         label: 'Up to Date — Check Again',
       }),
     )
-    service.on('update-available', ({ version }) =>
+    service.on('update-available', ({ version }) => {
+      expectNews()
       change({
         availableVersion: version,
         downloading: true,
         percent: null,
         failed: false,
         label: 'Downloading Update…',
-      }),
-    )
+      })
+    })
     service.on('download-progress', ({ percent }) => {
       if (!state.downloading || state.ready) return
+      expectNews()
       change({ percent: Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : null })
     })
     service.on('update-downloaded', ({ version, downloadedFile }) => {

@@ -1,4 +1,5 @@
 import { asElectron, type MembersOf } from './stand-in.ts'
+import { closeAllConnections } from './updates.ts'
 
 type MediaRequest = {
   kind: 'media'
@@ -25,6 +26,10 @@ export class Session implements MembersOf<Electron.Session> {
 
   setDisplayMediaRequestHandler(handler: Parameters<Electron.Session['setDisplayMediaRequestHandler']>[0]) {
     this.#display = handler
+  }
+
+  async closeAllConnections() {
+    closeAllConnections()
   }
 
   /** Which tracks the page gets; undefined refuses. */

@@ -5,8 +5,23 @@ import https from 'node:https'
 import { app } from './app.ts'
 import { windows } from './windows.ts'
 
+const requests = new Set<http.ClientRequest>()
+
 export const net = {
-  request: (options: http.RequestOptions) => (options.protocol === 'https:' ? https : http).request(options),
+  request(options: http.RequestOptions) {
+    const request = (options.protocol === 'https:' ? https : http).request(options)
+    requests.add(request)
+    request.once('close', () => requests.delete(request))
+    // Electron's requests tell of no socket, on which others would set a time limit.
+    const { on } = request
+    request.on = (...given: Parameters<typeof on>) =>
+      given[0] === 'socket' ? request : on.apply(request, given)
+    return request
+  },
+}
+
+export function closeAllConnections() {
+  for (const request of requests) request.destroy(new Error('net::ERR_ABORTED'))
 }
 
 class AutoUpdater extends EventEmitter {
