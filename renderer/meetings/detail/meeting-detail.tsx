@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { MeetingTarget } from '#renderer/app/place.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -13,6 +13,7 @@ import { useAfterPaint } from '../rules/use-after-paint.ts'
 import { draftKey } from './draft-key.ts'
 import { MeetingHeading } from './meeting-heading.tsx'
 import { MeetingTabs } from './meeting-tabs.tsx'
+import { showPassage } from './show-passage.ts'
 import type { Tab } from './tab-content.ts'
 import { Transcript } from './transcript.tsx'
 
@@ -32,20 +33,20 @@ export function MeetingDetail(props: DetailProps) {
   useLocale()
   const [tab, setTab] = useState<Tab>(target.tab)
   const [query, setQuery] = useState(target.query)
-  const [seconds, setSeconds] = useState<number>()
+  const [moment, setMoment] = useState<{ seconds: number; passage: number }>()
   const isPainted = useAfterPaint(meeting.id)
   const isCalm = useAfterPaint(isPainted ? meeting.id : undefined)
   const isWaiting = isPending || !isPainted
 
-  function seek(to: number) {
-    setSeconds(to)
+  function seek(seconds: number) {
+    const passage = meeting.utterances?.findIndex(({ start, end }) => start <= seconds && seconds < end) ?? -1
+    setMoment({ seconds, passage })
     setTab('transcript')
     setQuery('')
-    const index = meeting.utterances?.findIndex(({ start, end }) => start <= to && to < end) ?? -1
-    requestAnimationFrame(() =>
-      document.getElementById(`utterance-${index}`)?.scrollIntoView({ block: 'center', behavior: 'smooth' }),
-    )
   }
+  useEffect(() => {
+    if (moment && moment.passage >= 0) return showPassage(moment.passage)
+  }, [moment])
 
   return (
     <article className="meeting-detail">
@@ -75,7 +76,7 @@ export function MeetingDetail(props: DetailProps) {
                       meeting={meeting}
                       query={query}
                       onSearch={setQuery}
-                      seek={seconds}
+                      moment={moment}
                       isShown={tab === 'transcript'}
                     />
                   </div>

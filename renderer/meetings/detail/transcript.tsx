@@ -7,7 +7,7 @@ import { SearchBox } from '#renderer/kit/search-box.tsx'
 import { usePortions } from '#renderer/kit/use-portions.ts'
 import { meetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
-import { MeetingPlayback, type TranscriptPlayback } from '../playback/meeting-playback.tsx'
+import { MeetingPlayback, type Moment, type TranscriptPlayback } from '../playback/meeting-playback.tsx'
 import { draftKey } from './draft-key.ts'
 import { type BlockProps, TranscriptBlock } from './transcript-block.tsx'
 import { findPassages, type Segment } from './transcript-blocks.ts'
@@ -16,8 +16,8 @@ type TranscriptProps = {
   meeting: Meeting
   query: string
   onSearch: (query: string) => void
-  /** Where the user wants to listen, in seconds. */
-  seek?: number
+  /** Where the user wants to listen. */
+  moment?: Moment
   isShown: boolean
 }
 
@@ -25,10 +25,10 @@ type TranscriptProps = {
 const firstBlocks = 30
 
 /** What was said, beside the recording of it. */
-export function Transcript({ meeting, query, onSearch, seek, isShown }: TranscriptProps) {
+export function Transcript({ meeting, query, onSearch, moment, isShown }: TranscriptProps) {
   const starts = useMemo(() => meeting.utterances?.map(({ start }) => start) ?? [], [meeting.utterances])
   return (
-    <MeetingPlayback id={meeting.id} initialSeek={seek} segmentStarts={starts} active={isShown}>
+    <MeetingPlayback id={meeting.id} moment={moment} segmentStarts={starts} active={isShown}>
       {(playback) => (
         <div className="transcript-pane">
           <div className="transcript-search soft-edge">

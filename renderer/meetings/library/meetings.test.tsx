@@ -1,19 +1,25 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { Meeting } from '#common/records/meeting.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
-await signInPage({ account: 'lively' })
+const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
 const { Meetings } = await import('./meetings.tsx')
 const { closeMeeting, openMeeting } = await import('./open-meeting.ts')
 
-test('leads back to the row of the meeting that was open', async () => {
+async function openMeetings() {
   await page.viewport(1280, 840)
   app().go({ section: 'meetings' })
-  mount(<Meetings references={{ has: () => false, toggle() {} }} />)
+  const { place } = mount(<Meetings references={{ has: () => false, toggle() {} }} />)
+  Object.assign(place.style, { display: 'grid', height: '100vh' })
+}
+
+test('leads back to the row of the meeting that was open', async () => {
+  await openMeetings()
   const row = page.getByRole('button', { name: /^Support, one month in/ })
   await userEvent.click(row)
   await userEvent.click(page.getByRole('button', { name: 'Back to meetings' }))
@@ -21,9 +27,7 @@ test('leads back to the row of the meeting that was open', async () => {
 })
 
 test('leads back to the list from a meeting that was deleted elsewhere', async () => {
-  await page.viewport(1280, 840)
-  app().go({ section: 'meetings' })
-  mount(<Meetings references={{ has: () => false, toggle() {} }} />)
+  await openMeetings()
   await userEvent.click(page.getByRole('button', { name: /^Catch-up with Kenji/ }))
   await expect.element(page.getByRole('textbox', { name: 'Meeting notes' })).toBeVisible()
   const id = app().get().meetingTarget?.id ?? ''
@@ -44,4 +48,28 @@ test('leads a phone back to the actions when one of them opened the meeting', as
     closeMeeting()
     await expect.poll(() => app().get()).toMatchObject({ section, meetingTarget: null })
   }
+})
+
+test('an action leads to its place in a long transcript, also after a search', async () => {
+  const { api } = app().account
+  const { id } = (await api<Meeting[]>('/meetings')).find(({ title }) => title === 'Launch plan') as Meeting
+  const meeting = await api<Meeting>(`/meetings/${id}`)
+  const utterances = Array.from({ length: 600 }, (_, index) => ({
+    speaker: index % 2 ? 'Ana' : 'Tom',
+    text: `Passage ${index} `.repeat(40),
+    start: 10 * index,
+    end: 10 * index + 10,
+  }))
+  const action_items = meeting.action_items?.map((action) => ({ ...action, source_start: 5005 }))
+  await service.next(`GET /meetings/${id}`, { body: { ...meeting, utterances, action_items } }, 9)
+
+  await openMeetings()
+  await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
+  await userEvent.click(page.getByRole('tab', { name: 'Transcript' }))
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search transcript' }), 'Passage 5')
+  await userEvent.click(page.getByRole('tab', { name: 'Notes' }))
+  await userEvent.click(page.getByRole('button', { name: /^Expand/ }).first())
+  await userEvent.click(page.getByRole('button', { name: '83:25 in transcript' }))
+  await expect.element(page.getByText(/^Passage 500 /)).toBeInViewport()
+  await expect.element(page.getByText(/^Passage 490 /)).not.toBeInViewport()
 })

@@ -5,6 +5,7 @@ import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import type { Moment } from './meeting-playback.tsx'
 import type { PlaybackMedia } from './recording-addresses.ts'
 
 const { service } = await signInPage({ account: 'lively' })
@@ -18,9 +19,9 @@ const id = meetings.find(({ title }) => title === 'Launch plan')?.id ?? ''
 const starts = [4, 10, 20, 40]
 
 /** A transcript whose passages are only their times; the one being played is pressed. */
-function open({ active = true, initialSeek }: { active?: boolean; initialSeek?: number } = {}) {
+function open({ active = true, moment }: { active?: boolean; moment?: Moment } = {}) {
   const view = (active: boolean) => (
-    <MeetingPlayback id={id} segmentStarts={starts} active={active} initialSeek={initialSeek}>
+    <MeetingPlayback id={id} segmentStarts={starts} active={active} moment={moment}>
       {({ available, activeIndex, seek }) =>
         starts.map((start, index) => (
           <button
@@ -94,7 +95,7 @@ test('the keys play and pause where the big button was', async () => {
 
 test('a recording that can’t be had leaves the transcript, and comes back when asked for again', async () => {
   await service.next('GET /recordings/:id/playback', { status: 503 })
-  open({ initialSeek: 12 })
+  open({ moment: { seconds: 12 } })
   await expect
     .element(page.getByRole('alert'))
     .toHaveTextContent('Could not load the recording. Please try again.')

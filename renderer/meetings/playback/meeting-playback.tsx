@@ -11,7 +11,7 @@ import { expiryLabel } from './playback-texts.ts'
 import { PlayerFrame } from './player-frame.tsx'
 import { createRecordingPlayer, findActiveIndex, type RecordingPlayer } from './recording-player.ts'
 import { usePassageOutOfSight } from './use-passage-out-of-sight.ts'
-import { scrollToPassage } from './visible-band.ts'
+import { findPlayedPassage, scrollToPassage } from './visible-band.ts'
 import './playback.css'
 
 /** What the recording tells the transcript beside it. */
@@ -36,11 +36,14 @@ type ViewProps = {
   children: (playback: TranscriptPlayback) => ReactNode
 }
 
+/** A place in the recording. */
+export type Moment = { readonly seconds: number }
+
 export type PlaybackProps = ViewProps & {
   /** The meeting's. */
   id: string
-  /** Seconds that the caller wants to hear; a new value jumps there. */
-  initialSeek?: number
+  /** What the caller wants to hear; another object jumps there, also when it names the same second. */
+  moment?: Moment
 }
 
 /** A meeting's recording, and the transcript that follows it. */
@@ -48,13 +51,13 @@ export function MeetingPlayback(props: PlaybackProps) {
   return <Playback key={props.id} {...props} />
 }
 
-function Playback({ id, initialSeek, ...view }: PlaybackProps) {
+function Playback({ id, moment, ...view }: PlaybackProps) {
   const api = useApi()
   const [player] = useState(() => createRecordingPlayer({ id, api }))
   useEffect(() => player.begin(), [player])
   useEffect(() => {
-    if (initialSeek !== undefined) player.seek(initialSeek, false)
-  }, [player, initialSeek])
+    if (moment) player.seek(moment.seconds, false)
+  }, [player, moment])
   return <PlaybackView player={player} {...view} />
 }
 
@@ -83,7 +86,7 @@ export function PlaybackView({
       },
       activeIndex,
       showScrollToNow: isOutOfSight,
-      scrollToNow: () => layout.current && scrollToPassage(layout.current),
+      scrollToNow: () => layout.current && scrollToPassage(findPlayedPassage(layout.current)),
       seek: player.seek,
     }),
     [player, hasVideo, activeIndex, isOutOfSight],

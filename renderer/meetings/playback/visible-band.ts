@@ -4,14 +4,16 @@ import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
 const edgeOf = (element: Element | null | undefined, edge: 'top' | 'bottom') =>
   element?.getBoundingClientRect()[edge]
 
+export const findPlayedPassage = (playback: Element) => playback.querySelector('.transcript-fragment.current')
+
 /**
- * The passage being played, and the part of the page where it can be read: below what stays at the top, above what lies
+ * Where a passage stands, and the part of the page where it can be read: below what stays at the top, above what lies
  * over the end.
  */
-export function findVisibleBand(playback: Element) {
-  const fragment = playback.querySelector('.transcript-fragment.current')
-  const library = playback.closest('.meeting-library')
-  if (!fragment || !library) return undefined
+export function findVisibleBand(passage: Element | null) {
+  const playback = passage?.closest('.meeting-playback')
+  const library = playback?.closest('.meeting-library')
+  if (!passage || !playback || !library) return undefined
   const { top: libraryTop, bottom: libraryBottom } = library.getBoundingClientRect()
   const isPhone = isPhoneLayout()
   const searchEnd = edgeOf(playback.querySelector('.transcript-search'), 'bottom') ?? libraryTop
@@ -25,22 +27,25 @@ export function findVisibleBand(playback: Element) {
     top = Math.max(libraryTop + spacing, searchEnd, playerEnd) + 16
     ends.push(edgeOf(document.querySelector('.mobile-dock'), 'top') ?? libraryBottom)
   }
-  return { library, fragment: fragment.getBoundingClientRect(), top, bottom: Math.min(...ends) - 16 }
+  return { library, fragment: passage.getBoundingClientRect(), top, bottom: Math.min(...ends) - 16 }
 }
 
 /** Whether the passage being played lies wholly above or below what can be read. */
 export function isOutOfSight(playback: Element) {
-  const band = findVisibleBand(playback)
+  const band = findVisibleBand(findPlayedPassage(playback))
   return band !== undefined && (band.fragment.bottom <= band.top || band.fragment.top >= band.bottom)
 }
 
-/** Brings the passage being played into sight, with a third of the free room above it. */
-export function scrollToPassage(playback: Element) {
-  const band = findVisibleBand(playback)
+/**
+ * Brings a passage into sight, with a third of the free room above it. What was never on screen has a guessed height, so
+ * a long way is jumped and then measured again: a slow scroll would end far beside the passage.
+ */
+export function scrollToPassage(passage: Element | null) {
+  const band = findVisibleBand(passage)
   if (!band) return
   const { library, fragment, top, bottom } = band
-  library.scrollBy({
-    top: fragment.top - top - Math.max(0, (bottom - top - fragment.height) / 3),
-    behavior: reducedMotion.matches ? 'instant' : 'smooth',
-  })
+  const way = fragment.top - top - Math.max(0, (bottom - top - fragment.height) / 3)
+  const isFar = Math.abs(way) > 2 * library.clientHeight
+  library.scrollBy({ top: way, behavior: isFar || reducedMotion.matches ? 'instant' : 'smooth' })
+  if (isFar) requestAnimationFrame(() => scrollToPassage(passage))
 }
