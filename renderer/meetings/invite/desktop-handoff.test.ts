@@ -51,6 +51,18 @@ test.each([
   expect(tell).toHaveBeenCalledOnce()
 })
 
+test('several events that are chosen in a row bring one installer', async () => {
+  const { handOff, download } = start()
+  void handOff('one').confirm()
+  await vi.advanceTimersByTimeAsync(1_000)
+  void handOff('another').confirm()
+  await vi.advanceTimersByTimeAsync(2_500)
+  expect(download).toHaveBeenCalledOnce()
+  void handOff('later').confirm()
+  await vi.advanceTimersByTimeAsync(2_500)
+  expect(download).toHaveBeenCalledTimes(2)
+})
+
 test.each([undefined, 'javascript:alert(1)', 'http://get.example/Tandelo.dmg'])(
   'the installer at %s isn’t offered',
   async (macos) => {

@@ -25,6 +25,9 @@ type Surroundings = {
 const takingTime = 2_500
 
 export function createDesktopHandoff({ app, isWindows, open, download, tell }: Surroundings) {
+  /** When the installer was offered last. */
+  let offeredAt = 0
+
   /**
    * Asks the desktop app to record: the calendar's event, or without one at once. Call it within the user's click. Who
    * hasn't got the app gets its installer.
@@ -36,6 +39,7 @@ export function createDesktopHandoff({ app, isWindows, open, download, tell }: S
     const ended = Promise.withResolvers<boolean>()
     let timer: ReturnType<typeof setTimeout> | undefined
     let isCanceled = false
+    const askedAt = Date.now()
     // The link itself gives no answer. Whatever takes it comes in front of the page.
     let isLeft = false
     window.addEventListener('blur', () => (isLeft = true), { signal })
@@ -76,7 +80,10 @@ export function createDesktopHandoff({ app, isWindows, open, download, tell }: S
       confirm() {
         timer = setTimeout(() => {
           end(isLeft)
-          if (!isLeft) void offerInstaller()
+          // Whoever chose several events in a row needs it once.
+          if (isLeft || askedAt < offeredAt) return
+          offeredAt = Date.now()
+          void offerInstaller()
         }, takingTime)
         return ended.promise
       },
