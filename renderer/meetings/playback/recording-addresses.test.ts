@@ -27,7 +27,7 @@ async function follow(answer: (request: number) => Partial<PlaybackMedia> | Prom
   })
   const end = addresses.begin()
   await vi.advanceTimersByTimeAsync(0)
-  return { heard, end, requests: () => requests }
+  return { heard, end, requests: () => requests, load: addresses.load }
 }
 
 test.each([
@@ -96,6 +96,14 @@ test('news of the recording keeps the source that plays, for as long as it lasts
     film,
     'https://media.example/longer-film?X-Amz-Signature=4',
   ])
+})
+
+test('news that overtakes a renewal doesn’t bring the old addresses back', async () => {
+  const { heard, load } = await follow((request) => (request === 2 ? new Promise(() => {}) : {}))
+  void load({ isRenewal: true })
+  publishEvent({ event_type: 'recordings', entity_id: 'm1' } as ThreadEvent)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(heard.at(-1)).toEqual(['https://media.example/film?X-Amz-Signature=3', ''])
 })
 
 test('only the newest request counts, and a recording that is missing is no failure', async () => {

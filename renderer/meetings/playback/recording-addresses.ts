@@ -63,6 +63,8 @@ export function createRecordingAddresses({ id, api, onChange }: Options) {
   async function load({ isRenewal = false } = {}) {
     const own = ++newest
     cancelRenewal()
+    // The old ones no longer do, also when news of the recording overtakes the new ones.
+    if (isRenewal) validUntil = 0
     const answer = await readPlaybackMedia(api, id).catch((error: unknown) => ({ error }))
     if (own !== newest) return
     if ('error' in answer) {
