@@ -103,7 +103,7 @@ export function QuestionChoices({
               {optionLabel(option)}
               {typeof option === 'object' && option.description && <small>{option.description}</small>}
             </span>
-            {isPicked && <Check className="tick" aria-hidden />}
+            {multiSelect && <Check className="tick" aria-hidden />}
           </button>
         )
       })}
