@@ -73,6 +73,17 @@ test('on a phone a swipe or an arrow turns to the next page', async () => {
   await shows('Day 6', 'Day 7', 'Day 8')
 })
 
+test('the smallest phone shows an event’s whole time beside its switch', async () => {
+  await showPhone()
+  await page.viewport(320, 568)
+  const place = await show([event('Stand-up with the shop team', 34)])
+  await expect.poll(() => titles(place)).toHaveLength(1)
+  const words = document.createRange()
+  words.selectNodeContents(place.querySelector('.agenda-event .time') as Element)
+  const control = page.getByRole('switch').element().getBoundingClientRect()
+  expect(words.getBoundingClientRect().right).toBeLessThan(control.left)
+})
+
 test('at midnight the days move on, also while the calendar can’t be read', async () => {
   await page.viewport(1280, 840)
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: midnight.getTime() - 30_000 })
