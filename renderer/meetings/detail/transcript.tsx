@@ -26,6 +26,7 @@ const firstBlocks = 30
 
 /** What was said, beside the recording of it. */
 export function Transcript({ meeting, query, onSearch, moment, isShown }: TranscriptProps) {
+  const isPhone = usePhoneLayout()
   const starts = useMemo(() => meeting.utterances?.map(({ start }) => start) ?? [], [meeting.utterances])
   return (
     <MeetingPlayback id={meeting.id} moment={moment} segmentStarts={starts} active={isShown}>
@@ -37,7 +38,11 @@ export function Transcript({ meeting, query, onSearch, moment, isShown }: Transc
               placeholder={t('Search transcript…')}
               clearLabel={t('Clear transcript search')}
               value={query}
-              onChange={({ target }) => onSearch(target.value)}
+              onChange={({ target }) => {
+                onSearch(target.value)
+                // What is found stands below it, where a phone has its keyboard.
+                if (isPhone) target.closest('.transcript-search')?.scrollIntoView()
+              }}
               onClear={() => onSearch('')}
             />
             {playback.showScrollToNow && (
