@@ -61,6 +61,11 @@ test('a day with meetings on a phone', async () => {
   await playFromPassage(page)
   await page.goBack()
 
+  await button('Show composer').tap()
+  await page.keyboard.type('What is next?')
+  await page.getByRole('textbox', { name: 'Message Tandelo' }).getByText('What is next?').waitFor()
+  await page.goBack()
+
   await button('Actions').tap()
   await button('New action').tap()
   await page.getByRole('textbox', { name: 'Action title', exact: true }).fill('Call the printer')

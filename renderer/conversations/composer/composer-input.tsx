@@ -110,10 +110,9 @@ export function ComposerInput(props: ComposerInputProps) {
   }, [value, editor])
 
   useEffect(() => {
-    if (isPhoneLayout()) return
     const { view, state } = editor
     view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
-    view.focus()
+    if (!isPhoneLayout()) view.focus()
   }, [editor])
 
   useEffect(() => {

@@ -1,4 +1,5 @@
 import { ChevronLeft, Monitor, Plus, Search, Settings, Sparkles } from 'lucide-react'
+import { flushSync } from 'react-dom'
 import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { composer } from '#renderer/conversations/composer-handle.ts'
@@ -113,7 +114,8 @@ function ComposerToggle() {
     if (activeMeeting) {
       setDraft('library', withMeetingReference(get().drafts.library ?? '', activeMeeting).trimStart())
     }
-    openMobileComposer(true)
+    // What isn't on the page yet can't take the focus, and a phone shows its keyboard only within the tap.
+    flushSync(() => openMobileComposer(true))
     composer.current?.focus()
   }
 
