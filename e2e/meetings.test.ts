@@ -80,7 +80,7 @@ test('a day with meetings on a phone', async () => {
   await button('Add action').tap()
   await button('Assignee: Ada Brandt').waitFor()
 
-  await button('Meetings').tap()
+  await page.goBack()
   const rows = page.locator('.open-meeting strong')
   await rows.first().waitFor()
   const before = await rows.allInnerTexts()

@@ -2,6 +2,7 @@ import { ChevronLeft, Monitor, Plus, Search, Settings, Sparkles } from 'lucide-r
 import { flushSync } from 'react-dom'
 import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { app, useApp } from '#renderer/app/app.ts'
+import { openedSection } from '#renderer/app/place.ts'
 import { composer } from '#renderer/conversations/composer-handle.ts'
 import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { composerView } from '#renderer/conversations/state.ts'
@@ -71,6 +72,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const isList = isMeetingList || section === 'action-items'
   return (
     <>
+      {section !== 'meetings' && <PhoneBack leave={() => app().go(openedSection('meetings'))} />}
       {section === 'team' && (
         <IconButton title={t('New bot')} onClick={() => app().set({ modal: 'create-teammate' })}>
           <Plus aria-hidden />
