@@ -52,8 +52,11 @@ test.each([
     await page.keyboard.press('Enter')
     await transcript.getByText('Checking your calendar').waitFor()
     await transcript.getByRole('button', { name: /10:06, arrives 11:53/ }).click()
-    const answer = transcript.getByRole('article').filter({ hasText: 'The 10:06 it is.' })
+    const answer = transcript
+      .getByRole('article', { name: 'Otto reply' })
+      .filter({ hasText: 'The 10:06 it is.' })
     await answer.getByText('it’s in your calendar').waitFor()
+    await transcript.getByRole('status').filter({ hasText: 'Message from Otto' }).waitFor()
 
     await answer.hover()
     await answer.getByRole('button', { name: 'Add reaction' }).click()

@@ -9,7 +9,7 @@ import { conversations } from '#renderer/conversations/conversations.ts'
 import { MessageActions, messageReactions } from '#renderer/conversations/message-actions/message-actions.tsx'
 import { messageTime } from '#renderer/conversations/message-date.ts'
 import { ReactionBadge } from '#renderer/conversations/transcript/reaction-badge.tsx'
-import { useLocale } from '#renderer/data/texts.ts'
+import { t, useLocale } from '#renderer/data/texts.ts'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
 import { useConversation, useLatestConversation } from './conversation-data.tsx'
 import { MessageBubble } from './message-bubble.tsx'
@@ -19,6 +19,7 @@ import './message.css'
 type MessageRowProps = {
   message: ChatMessage
   botId: string
+  botName: string
   /** Of a question: the user's answer. */
   answer?: ChatMessage
   /** Text of the message that this one replies to. */
@@ -34,6 +35,7 @@ type MessageRowProps = {
 export const MessageRow = memo(function MessageRow({
   message,
   botId,
+  botName,
   answer,
   repliedTo,
   isEntering,
@@ -57,6 +59,7 @@ export const MessageRow = memo(function MessageRow({
   return (
     <article
       id={`message-${id}`}
+      aria-label={isUser ? t('Your message') : t('{{v0}} reply', { v0: botName })}
       className={[...classes, isEntering && 'message-enter'].filter(Boolean).join(' ')}
     >
       {!(isUser && hasText) && actions}

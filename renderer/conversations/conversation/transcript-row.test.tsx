@@ -20,6 +20,7 @@ test('a message that can’t be drawn takes none of the others along', async () 
     }) as ChatMessage
   const row = {
     botId: 'ada',
+    botName: 'Ada',
     today: '',
     isHidden: false,
     isEntering: false,

@@ -64,6 +64,7 @@ export function Transcript({ bot }: { bot: Bot }) {
       tabIndex={0}
       onScroll={history.onScroll}
     >
+      <AnswerAnnouncement key={bot.id} from={bot.name} messages={history.messages} />
       <div className="transcript">
         {history.hasMore && (
           <button
@@ -94,6 +95,7 @@ export function Transcript({ bot }: { bot: Bot }) {
                     today={today}
                     isHidden={answers.hidden.has(message.id)}
                     botId={bot.id}
+                    botName={bot.name}
                     answer={answers.byQuestion.get(message.id)}
                     repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
                     isEntering={mobile && shouldAnimate(message)}
@@ -113,6 +115,20 @@ export function Transcript({ bot }: { bot: Bot }) {
         </div>
       </div>
     </div>
+  )
+}
+
+type AnswerAnnouncementProps = { from: string; messages: readonly ChatMessage[] }
+
+/** Tells those who don't see the transcript that the bot has answered. */
+function AnswerAnnouncement({ from, messages }: AnswerAnnouncementProps) {
+  const [openedAt] = useState(Date.now)
+  const last = messages.at(-1)
+  const isAnswered = last?.role === 'assistant' && Date.parse(last.created_at) > openedAt
+  return (
+    <p className="visually-hidden" role="status">
+      {isAnswered && t('Message from {{v0}}', { v0: from })}
+    </p>
   )
 }
 
