@@ -165,6 +165,7 @@ test('saves what was corrected after a first try that had arrived after all', as
   await userEvent.fill(newTitle, 'Ask for a proof')
   await userEvent.keyboard('{Enter}')
   await expect.element(titleField('Ask for a proof')).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'New action' })).toHaveFocus()
   expect(await storedTitles()).toContain('Ask for a proof')
   expect(await storedTitles()).not.toContain('Ask for a prof')
 })

@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { FormSheet } from '#renderer/kit/form-sheet.tsx'
+import { findOpeners, returnFocus } from '#renderer/kit/return-focus.ts'
 import { NewActionForm } from './new-action-form.tsx'
 import { useNewAction } from './use-new-action.ts'
 import './action-form.css'
@@ -46,11 +47,15 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   const row = useRef<HTMLDivElement>(null)
 
   useEffect(() => {
+    const openers = findOpeners()
     const frame = requestAnimationFrame(() => {
       row.current?.closest('.column-page')?.scrollTo({ top: 0 })
       row.current?.querySelector('input')?.focus({ preventScroll: true })
     })
-    return () => cancelAnimationFrame(frame)
+    return () => {
+      cancelAnimationFrame(frame)
+      requestAnimationFrame(() => returnFocus(openers))
+    }
   }, [])
 
   function onBlur({ relatedTarget, currentTarget }: FocusEvent) {
