@@ -49,6 +49,7 @@ export function DesktopAction(props: ActionRowProps) {
           draftKey={actions.draftKey(action, 'content')}
           value={title}
           label={t('Action title: {{v0}}', { v0: title })}
+          placeholder={t('Action title')}
           maxLength={240}
           className="title"
           save={(text, replaced) => actions.saveText(action, 'content', text, replaced)}

@@ -73,6 +73,7 @@ function MeetingTitle({ meeting }: { meeting: Meeting }) {
         draftKey={draftKey(meeting, 'title')}
         value={meeting.title}
         label={t('Meeting title')}
+        placeholder={t('Meeting title')}
         maxLength={240}
         save={(title, replaced) => meetings().changes.saveTitle(meeting, title, replaced)}
       />
