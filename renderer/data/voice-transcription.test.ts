@@ -15,7 +15,8 @@ function setUp(answer: () => Response, signedIn = true) {
   })
   return {
     fetch,
-    transcribe: (size = 3) => transcribe(new Blob([new Uint8Array(size)]), new AbortController().signal),
+    transcribe: (size = 3) =>
+      transcribe(new Blob([new Uint8Array(size)], { type: 'audio/mp4' }), new AbortController().signal),
   }
 }
 
@@ -27,7 +28,7 @@ test('turns a recording into text', async () => {
   expect(init?.headers).toEqual({
     Authorization: 'Bearer token',
     apikey: 'key',
-    'Content-Type': 'audio/webm',
+    'Content-Type': 'audio/mp4',
   })
 })
 

@@ -13,7 +13,7 @@ type Client = {
 type Options = Client & { fetch: typeof fetch }
 
 export function createVoiceTranscription({ initialize, readSession, serviceAddresses, fetch }: Options) {
-  /** Turns a WebM recording into text. */
+  /** Turns a recording into text. */
   return async function transcribeVoice(audio: Blob, signal: AbortSignal) {
     await initialize()
     if (!audio.size) throw new Error(t('No audio recorded. Please try again.'))
@@ -27,7 +27,7 @@ export function createVoiceTranscription({ initialize, readSession, serviceAddre
       headers: {
         Authorization: `Bearer ${session.access_token}`,
         apikey: publicKey,
-        'Content-Type': 'audio/webm',
+        'Content-Type': audio.type,
       },
       body: audio,
       signal: AbortSignal.any([signal, AbortSignal.timeout(timeout)]),

@@ -73,6 +73,19 @@ test.each([
   )
 })
 
+test('a browser that writes no WebM records MP4', async () => {
+  const formats = vi.spyOn(MediaRecorder, 'isTypeSupported').mockReturnValue(false)
+  onTestFinished(() => formats.mockRestore())
+  show()
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+  await someSound()
+  await button('Transcribe to draft').click()
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
+  const requests = await service.requests()
+  expect(requests.findLast(({ path }) => path.includes('/listen'))?.headers['content-type']).toBe('audio/mp4')
+})
+
 test('Escape gives everything up, at any moment', async () => {
   const { states } = watchMicrophones()
   show()

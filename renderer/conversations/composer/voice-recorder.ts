@@ -20,6 +20,7 @@ type Options = {
 
 const longestRecording = 300_000
 const largestRecording = 25 * 1024 * 1024
+const webm = 'audio/webm;codecs=opus'
 
 /** Records one spoken message at a time and has it transcribed. */
 export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBusy }: Options) {
@@ -89,7 +90,9 @@ function record(microphone: MediaStream, signal: AbortSignal, fail: (error: stri
   sound.createMediaStreamSource(microphone).connect(analyser)
 
   const chunks: Blob[] = []
-  const recorder = new MediaRecorder(microphone, { mimeType: 'audio/webm;codecs=opus' })
+  // Safari writes WebM only since 18.4.
+  const mimeType = MediaRecorder.isTypeSupported(webm) ? webm : 'audio/mp4'
+  const recorder = new MediaRecorder(microphone, { mimeType })
   const listening = { signal }
   recorder.addEventListener(
     'dataavailable',
@@ -124,7 +127,7 @@ function record(microphone: MediaStream, signal: AbortSignal, fail: (error: stri
         await stopped
       }
       release.abort()
-      return new Blob(chunks, { type: 'audio/webm' })
+      return new Blob(chunks, { type: mimeType.replace(/;.*/, '') })
     },
   }
 }
