@@ -85,3 +85,19 @@ it('goes on in memory while the device is full, and returns to it when there is 
   await storage.remove(first)
   expect((await storage.load('ada')).map(({ id }) => id)).toEqual(['2'])
 })
+
+it('goes on in memory with a file that the device refuses', async () => {
+  const storage = browserOutboxStorage<Entry>(freshName())
+  const key = { owner: 'ada', id: '1' }
+  await storage.put({ ...key, text: 'draft' })
+  // Only the request tells why; the transaction is just aborted.
+  const refused = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+  ) {
+    const taken = this.add(key)
+    return Object.defineProperty(taken, 'error', { value: new DOMException('', 'UnknownError') })
+  })
+  await storage.put({ ...key, text: 'final', file: new Blob(['photo']) })
+  expect(await (await storage.read(key))?.file?.text()).toBe('photo')
+  refused.mockRestore()
+})

@@ -56,8 +56,12 @@ export function browserOutboxStorage<Entry extends QueueKey>(
     try {
       const transaction = (await connect()).transaction('messages', mode, { durability: 'strict' })
       const working = work(transaction.objectStore('messages'))
-      working.catch(() => {}) // The transaction knows the reason.
-      await transaction.done
+      working.catch(() => {}) // The transaction knows the reason, with one exception:
+      await transaction.done.catch(async (error: unknown) => {
+        // One that ends over a refused request may only know that it was aborted. WebKit's private windows refuse files.
+        if (error instanceof DOMException && error.name === 'AbortError') await working
+        throw error
+      })
       return { result: await working }
     } catch (error) {
       if (error instanceof DOMException && tolerated.includes(error.name)) return undefined
