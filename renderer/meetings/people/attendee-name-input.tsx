@@ -136,6 +136,8 @@ export function AttendeeNameInput({
           aria-controls={isOpen && !phone ? popoverId : undefined}
           role="combobox"
           value={draft.text}
+          // For browsers that can't fit a field to its text
+          size={Math.max(draft.text.length, 3)}
           placeholder={t('Name')}
           maxLength={200}
           spellCheck={false}
