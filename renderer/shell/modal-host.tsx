@@ -1,3 +1,4 @@
+import { createPortal } from 'react-dom'
 import { app, useApp } from '#renderer/app/app.ts'
 import { FilePreview } from '#renderer/conversations/attachments/file-preview.tsx'
 import { CreateTeammate } from '#renderer/conversations/bots/create-teammate.tsx'
@@ -18,8 +19,22 @@ const settingsDialog = codeOnDemand(() => import('./settings-dialog.tsx'))
 
 /** What stands in front of everything else. */
 export function ModalHost() {
+  const referenceGroup = useApp((place) => place.referenceGroup)
+  const searchFile = useApp((place) => place.searchFile)
+  return (
+    <>
+      {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
+      {searchFile && <FilePreview item={searchFile} onClose={() => app().set({ searchFile: null })} />}
+      {/* Shortcuts open a modal over any dialog, and what comes last on the page lies on top. */}
+      {createPortal(<OpenModal />, document.body)}
+    </>
+  )
+}
+
+function OpenModal() {
   useLocale()
-  const { modal, search, searchFile, referenceGroup } = useApp((place) => place)
+  const modal = useApp((place) => place.modal)
+  const search = useApp((place) => place.search)
   const bots = useActivityBots(useBots(selectBots))
   const { go, set } = app()
   const { createBot, focusComposer } = conversations()
@@ -80,8 +95,6 @@ export function ModalHost() {
           {({ PhoneAppDialog }) => <PhoneAppDialog onClose={close} />}
         </OnDemand>
       )}
-      {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
-      {searchFile && <FilePreview item={searchFile} onClose={() => set({ searchFile: null })} />}
     </>
   )
 }

@@ -16,12 +16,13 @@ const press = (key: string, modifiers: KeyboardEventInit = {}) =>
 test.each([
   { key: 'k', modifiers: { metaKey: true }, expected: { modal: 'search', search: '' } },
   { key: 'K', modifiers: { ctrlKey: true, shiftKey: true }, expected: { modal: 'search' } },
-  { key: 'n', modifiers: { ctrlKey: true }, expected: { modal: 'new' } },
+  { key: 'n', modifiers: { ctrlKey: true }, expected: { modal: 'new', referenceGroup: null } },
   { key: 'I', modifiers: { ctrlKey: true, shiftKey: true }, expected: { pane: false } },
   { key: ',', modifiers: { metaKey: true }, expected: { modal: 'settings', settingsTab: 'meetings' } },
   { key: 'k', modifiers: {}, expected: { modal: null } },
 ])('$key with $modifiers gives $expected', ({ key, modifiers, expected }) => {
-  const { get } = startTyping({ pane: true, search: 'old', settingsTab: 'meetings' })
+  const referenceGroup = { kind: 'meetings' as const, ids: ['plan'] }
+  const { get } = startTyping({ pane: true, search: 'old', settingsTab: 'meetings', referenceGroup })
   const isFree = press(key, modifiers)
   expect(get()).toMatchObject(expected)
   expect(isFree).toBe(!Object.keys(modifiers).length)

@@ -19,7 +19,8 @@ export function listenToShortcuts(parts = () => ({ app: app(), conversations: co
 
   function shortcutChange(key: string, shift: boolean) {
     if (key === 'k') return { search: '', modal: 'search' } as const
-    if (key === 'n') return { search: '', modal: 'new' } as const
+    // It takes the window's middle, which nothing may cover.
+    if (key === 'n') return { search: '', modal: 'new', referenceGroup: null, searchFile: null } as const
     if (key === 'i' && shift) return { pane: !parts().app.get().pane }
     if (key === ',') return { modal: 'settings' } as const
     return undefined
