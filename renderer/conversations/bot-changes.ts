@@ -22,7 +22,7 @@ export function createBotChanges({ app, services, set }: Context) {
         .then(() => bots.refresh())
         .catch(fail)
     }
-    if (text) set(({ drafts }) => ({ drafts: { ...drafts, [id]: joinLines(drafts[id], text) } }))
+    if (text) set(({ drafts }) => ({ drafts: { ...drafts, new: '', [id]: joinLines(drafts[id], text) } }))
     app.go({ section: 'bots', selected: id })
     services.focusComposer()
   }

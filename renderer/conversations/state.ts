@@ -11,7 +11,7 @@ export type ConversationsState = {
   /** Of the selected bot. */
   runs: readonly Run[]
   jobs: readonly Job[]
-  /** What is written and not sent yet, by bot; the library has one text for all of it. */
+  /** What is written and not sent yet, by bot; the library has one text for all of it, and the new chat its own. */
   drafts: Readonly<Record<string, string>>
   reply: ChatMessage | null
   /** The meeting in progress that the next message asks about. */

@@ -8,7 +8,7 @@ import { Avatar } from '#renderer/kit/avatar.tsx'
 /** Finds or makes the bot that the user wants to write to. */
 export function NewChatScreen() {
   const bots = useBots(selectBots)
-  const { createBot, focusComposer, startChat } = conversations()
+  const { createBot, focusComposer, get, setDraft, startChat } = conversations()
   return (
     <NewChat
       bots={bots}
@@ -19,6 +19,8 @@ export function NewChatScreen() {
       }}
       onCreate={(id: string, name: string) => createBot({ id, name })}
       onSelect={startChat}
+      begun={get().drafts.new}
+      onWrite={(text) => setDraft('new', text)}
     />
   )
 }

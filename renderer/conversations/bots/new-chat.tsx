@@ -26,10 +26,14 @@ type NewChatProps = {
   onSelect: (id: string, text: string) => void
   onCreate: (id: string, name: string) => Promise<Bot>
   onClose: () => void
+  /** What the user wrote here before they went elsewhere. */
+  begun?: string
+  onWrite?: (text: string) => void
 }
 
 /** Finds or makes the bot that a new message goes to, like the "To:" of a letter. */
-export function NewChat({ bots, avatar, onSelect, onCreate, onClose }: NewChatProps) {
+export function NewChat(props: NewChatProps) {
+  const { bots, avatar, onSelect, onCreate, onClose, begun, onWrite } = props
   useLocale()
   const [query, setQuery] = useState('')
   const [isOpen, setOpen] = useState(true)
@@ -163,7 +167,14 @@ export function NewChat({ bots, avatar, onSelect, onCreate, onClose }: NewChatPr
         </IconButton>
       </header>
       <div className="first-message">
-        <textarea ref={message} rows={1} aria-label={t('Message Bot')} placeholder={t('Message Bot')} />
+        <textarea
+          ref={message}
+          rows={1}
+          aria-label={t('Message Bot')}
+          placeholder={t('Message Bot')}
+          defaultValue={begun}
+          onChange={({ currentTarget }) => onWrite?.(currentTarget.value)}
+        />
         <button type="button" aria-label={t('Send message')} disabled>
           <ArrowUp size={18} aria-hidden />
         </button>
