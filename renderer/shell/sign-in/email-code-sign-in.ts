@@ -43,8 +43,9 @@ function addressInUse({ step, email, sentAddress }: State) {
 
 /** How many seconds the address in use has to wait for its next code. */
 export function secondsToWait(state: State) {
-  const after = state.resendAfter[addressInUse(state)] ?? 0
-  return Math.max(0, Math.ceil((after - state.now) / 1000))
+  const wait = (state.resendAfter[addressInUse(state)] ?? 0) - state.now
+  // It lasts longer than it can only on a clock that has been set back.
+  return wait > waitBetweenCodes ? 0 : Math.max(0, Math.ceil(wait / 1000))
 }
 
 /** Signing in with a code sent by e-mail. One request runs at a time; what is asked for meanwhile is ignored. */
@@ -62,7 +63,7 @@ export function createEmailCodeSignIn({ client, initialCode, onSignedIn, onCodeC
 
   async function sendCode() {
     const address = addressInUse(getState())
-    if (getState().request !== 'none' || (getState().resendAfter[address] ?? 0) > Date.now()) return
+    if (getState().request !== 'none' || secondsToWait({ ...getState(), now: Date.now() })) return
     setState({ request: 'sending', error: undefined, notice: undefined })
     try {
       const [{ error }] = await Promise.all([

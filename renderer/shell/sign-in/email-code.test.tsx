@@ -98,6 +98,11 @@ test('each address waits a minute for its next code, another one does not', asyn
     .element(page.getByRole('status'))
     .toHaveTextContent('A new code is on its way. Use the latest email.')
   await expect.element(codeField).toHaveFocus()
+
+  // A clock that is put right must not make anybody wait for an hour.
+  vi.setSystemTime(now - 3_600_000)
+  vi.advanceTimersByTime(1_000)
+  await expect.element(button('Resend code')).toBeEnabled()
 })
 
 test('a pasted code is taken whole, also over digits that stand there already', async () => {
