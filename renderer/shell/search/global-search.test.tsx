@@ -63,12 +63,14 @@ test('asks once when the typing pauses, and puts what the service found between 
   expect(rows().slice(-2)).toEqual(['Meetings', 'Actions'])
 })
 
-test('keeps what it has when the service fails, and asks again on demand', async () => {
-  await service.next('GET /search', { status: 503 })
+test.each([
+  [{ status: 503 }, 'The service is not available right now.'],
+  [{ status: 200, body: null }, 'Something went wrong. Please try again.'],
+])('keeps what it has when the service answers %o, and asks again on demand', async (answer, reason) => {
+  await service.next('GET /search', answer)
   mount(<Search />)
   await userEvent.fill(field, 'settings')
-  const failure = 'Couldn’t search. The service is not available right now. Retry'
-  await expect.element(page.getByRole('alert')).toHaveTextContent(failure)
+  await expect.element(page.getByRole('alert')).toHaveTextContent(`Couldn’t search. ${reason} Retry`)
   expect(rows()).toEqual(['Settings'])
   await userEvent.click(page.getByRole('button', { name: 'Retry' }))
   await expect.poll(() => document.querySelector('[role="alert"], [role="status"]')).toBeNull()

@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react'
+import type { TextKey } from '#common/texts.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { type SearchHit, searchTerm } from './search-rows.ts'
 
 const typingPause = 200
 const nothing = { results: [] as SearchHit[], error: '', loading: false }
+const notAList: TextKey = 'Something went wrong. Please try again.'
 
 /** Asks the service once the typing pauses; answers to an earlier term are dropped. */
 export function useSearchResults(query: string) {
@@ -18,7 +20,7 @@ export function useSearchResults(query: string) {
     let isDropped = false
     const timer = setTimeout(async () => {
       const found = await api<SearchHit[]>(`/search?q=${encodeURIComponent(term)}`).then(
-        (results) => ({ ...nothing, results }),
+        (results) => (Array.isArray(results) ? { ...nothing, results } : { ...nothing, error: notAList }),
         (error: unknown) => ({ ...nothing, error: error instanceof Error ? error.message : String(error) }),
       )
       if (!isDropped) setAnswer({ ...found, asked })
