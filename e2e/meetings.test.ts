@@ -89,7 +89,7 @@ test('a day with meetings on a phone', async () => {
   // A row that is still moving in with its screen can't be caught.
   await expect
     .poll(async () => {
-      await swipeLeft(page, button(/^Marlowe Books: five weeks in/))
+      await swipe(page, button(/^Marlowe Books: five weeks in/), 'left')
       return deletion.isVisible()
     })
     .toBe(true)
@@ -102,9 +102,14 @@ test('a day with meetings on a phone', async () => {
     })
     .toBe(true)
   await expect.poll(() => rows.allInnerTexts()).toEqual(before)
+
+  const question = page.getByRole('textbox', { name: 'Message Tandelo' })
+  await swipe(page, button(/^Launch plan/), 'right')
+  await question.getByText('Launch plan').waitFor()
+  expect(await question.evaluate((field) => field === document.activeElement)).toBe(true)
 })
 
-async function swipeLeft(page: Page, row: Locator) {
+async function swipe(page: Page, row: Locator, direction: 'left' | 'right') {
   await row.scrollIntoViewIfNeeded()
   const box = await row.boundingBox()
   if (!box) throw new Error('The row is not on screen.')
@@ -114,10 +119,10 @@ async function swipeLeft(page: Page, row: Locator) {
       type,
       touchPoints: x === undefined ? [] : [{ x, y: box.y + box.height / 2 }],
     })
+  const way = direction === 'left' ? [300, 270, 240, 210, 180] : [180, 210, 240, 270, 300]
   // Sent together: a finger that rests would be holding the row.
   await Promise.all([
-    finger('touchStart', 300),
-    ...[270, 240, 210, 180].map((x) => finger('touchMove', x)),
+    ...way.map((x, step) => finger(step ? 'touchMove' : 'touchStart', x)),
     finger('touchEnd'),
   ])
 }

@@ -1,9 +1,10 @@
 import { useMemo } from 'react'
+import { flushSync } from 'react-dom'
 import { splitReferences } from '#common/message-text/references.ts'
 import type { Reference } from '#common/records/references.ts'
-import { useApp } from '#renderer/app/app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { composer } from '#renderer/conversations/composer-handle.ts'
-import { useConversations } from '#renderer/conversations/conversations.ts'
+import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
 import { draftKeyOf } from '#renderer/conversations/state.ts'
 import { t } from '#renderer/data/texts.ts'
 import { NoContent } from '#renderer/kit/no-content.tsx'
@@ -43,10 +44,12 @@ function useComposerReferences(): ComposerReferences {
   return useMemo(() => {
     const present = new Set(written.split(' '))
     const has = (kind: Reference['kind'], id: string) => present.has(`${kind}:${id}`)
-    const toggle = (reference: Reference) =>
-      has(reference.kind, reference.id)
-        ? composer.current?.removeReference(reference)
-        : composer.current?.addReference(reference)
+    const toggle = (reference: Reference) => {
+      if (has(reference.kind, reference.id)) return composer.current?.removeReference(reference)
+      // The phone keeps the composer out of sight, where it can't take the focus.
+      if (app().isPhone()) flushSync(() => conversations().openMobileComposer(true))
+      composer.current?.addReference(reference)
+    }
     return { has, toggle: canRefer && !isBusy ? toggle : undefined }
   }, [written, canRefer, isBusy])
 }
