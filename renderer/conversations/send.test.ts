@@ -149,6 +149,21 @@ describe('a message to one bot', () => {
   })
 })
 
+describe('dictated words', () => {
+  const gone = '[gone](bot:gone)'
+
+  test.each([
+    { outcome: 'go out with the draft', draft: 'Hello ', isToSend: true, sent: ['Hello Ada'], left: '' },
+    { outcome: 'join the draft', draft: 'Hello ', isToSend: false, sent: [], left: 'Hello Ada' },
+    { outcome: 'stay when they can’t go', draft: gone, isToSend: true, sent: [], left: `${gone} Ada` },
+  ])('$outcome', async ({ draft, isToSend, sent, left }) => {
+    const { get, outbox, sending } = startWriting({ drafts: { ada: draft } })
+    await sending.takeDictation('Ada', isToSend)
+    expect(outbox.map(({ body }) => body.content)).toEqual(sent)
+    expect(get().drafts.ada).toBe(left)
+  })
+})
+
 describe('a message to several', () => {
   const mention = (id: string) => `[${id}](bot:${id})`
   const activeMeeting = { kind: 'meeting' as const, id: 'm', title: 'Plan [draft]\nof May', source: 'zoom' }

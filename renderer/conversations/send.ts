@@ -60,13 +60,13 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     attachments.add(bot, restored, key)
   }
 
-  /** Sends the draft, or a text that was dictated. Every outcome shows in the composer, the transcript and toasts. */
-  async function send(dictated?: string) {
+  /** Sends the draft. Every outcome shows in the composer, the transcript and toasts. */
+  async function send() {
     const place = app.get()
     const { sending, liveSelection, drafts } = get()
     const { selected: bot } = place
     const draftKey = draftKeyOf(place)
-    const text = dictated ?? drafts[draftKey] ?? ''
+    const text = drafts[draftKey] ?? ''
     if (!bot || sending || isHeldUp(bot)) return
     if (!text.trim() && !attachments.filesOf(draftKey).length) return
     services.focusComposer()
@@ -88,6 +88,16 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
       if (recipients.some(isHeldUp)) return showError(t('Wait for pending messages to finish.'))
     }
     return post({ bot, recipients: [...new Set(recipients)], content, draftKey, fromLibrary })
+  }
+
+  /** What was dictated joins the draft, and stays there if that can't be sent. */
+  async function takeDictation(transcript: string, isToSend: boolean) {
+    const draftKey = draftKeyOf(app.get())
+    const written = get().drafts[draftKey]?.trim()
+    const text = [written, transcript].filter(Boolean).join(' ')
+    set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: text } }))
+    if (isToSend) await send()
+    else services.focusComposer()
   }
 
   /** One message to one bot or to several, each with its own copy of the files. */
@@ -209,6 +219,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
 
   return {
     send,
+    takeDictation,
     answerQuestion,
     takeBack,
     follow,

@@ -90,13 +90,6 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
     focusComposer()
   }
 
-  function takeDictation(transcript: string, send: boolean) {
-    const text = [draft.trim(), transcript].filter(Boolean).join(' ')
-    if (send) return void sends.send(text)
-    write(text)
-    focusComposer()
-  }
-
   const classes = [
     'composer',
     voiceBusy && 'voice-active',
@@ -185,7 +178,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
               set({ voiceBusy: busy })
               if (!busy) goOnWriting()
             }}
-            onResult={takeDictation}
+            onResult={(transcript, send) => void sends.takeDictation(transcript, send)}
             leading={
               inLibrary ? (
                 <PickerButtons disabled={isBusy} />
