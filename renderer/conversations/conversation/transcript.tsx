@@ -97,7 +97,7 @@ export function Transcript({ bot }: { bot: Bot }) {
                     botId={bot.id}
                     botName={bot.name}
                     answer={answers.byQuestion.get(message.id)}
-                    repliedTo={message.reply_to ? texts.get(message.reply_to) : undefined}
+                    repliedTo={message.reply_to ? (texts.get(message.reply_to) ?? '') : undefined}
                     isEntering={mobile && shouldAnimate(message)}
                     hasActions={isPainted}
                     feedbackEnabled={feedbackEnabled}
