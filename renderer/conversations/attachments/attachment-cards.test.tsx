@@ -91,7 +91,7 @@ test('a draft shows what failed, and offers what helps', async () => {
   expect(onRemove.mock.calls).toEqual([['Film.mov']])
 })
 
-test('a markdown file is edited where it is read; each save names the text that it replaces', async () => {
+test('a markdown file is edited where it is read, also while its bot writes in it', async () => {
   const file = stored('text/markdown')
   mount(<AttachmentCards items={[file as Attachment]} />)
   await button(new RegExp(`^${file?.name.slice(0, 5)}`)).click()
@@ -112,6 +112,16 @@ test('a markdown file is edited where it is read; each save names the text that 
   const [first, second] = (await saves()).slice(-2)
   expect(second).toMatchObject({ status: 200, expected_content: first?.content })
   expect(second?.content).toContain('First. Second.')
+
+  const { account } = await import('#renderer/data/account.ts')
+  const content = `From the bot.\n\n${second?.content}`
+  const change = { path: file?.path, content, expected_content: second?.content }
+  await account().api('/files/content', 'PATCH', change)
+  await userEvent.keyboard(' Third.')
+  await expect.poll(saved).toMatch(/^From the bot\..* Third\./s)
+  await userEvent.keyboard(' Fourth.')
+  await expect.poll(saved).toMatch(/^From the bot\..* Third\. Fourth\./s)
+  expect(await dialog.getByRole('alert').query()).toBeNull()
 })
 
 test('a page from somebody else shows its words and runs nothing', async () => {

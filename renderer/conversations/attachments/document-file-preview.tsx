@@ -7,14 +7,14 @@ import { attachmentSubtitle, type PreviewKind, previewKind } from '#renderer/kit
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import type { ShownAttachment } from './attachment.ts'
-import { useDownload, viewingAddress } from './file-addresses.ts'
+import { readFile, useDownload, viewingAddress } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
 import './document-file-preview.css'
 
 type Preview = { phase: 'loading' } | { phase: 'failed'; error: string } | ({ phase: 'ready' } & Loaded)
 
 type Loaded = {
-  /** Signed and expiring; of a PDF, a copy in this page. */
+  /** Signed and expiring; of a PDF, a copy in this page. Texts need none. */
   address: string
   text: string
   /** For text that can be changed and saved. */
@@ -105,17 +105,16 @@ function usePreview(path: string, kind: PreviewKind) {
 }
 
 async function loadPreview(path: string, kind: PreviewKind, signal: AbortSignal): Promise<Loaded> {
-  const address = await viewingAddress(path)
-  if (!['pdf', 'text', 'markdown', 'html'].includes(kind)) return { address, text: '' }
-  const answer = await fetch(address, { signal })
-  if (!answer.ok) throw new Error(t('Could not load this file.'))
-  const bytes = await answer.arrayBuffer()
+  if (!['pdf', 'text', 'markdown', 'html'].includes(kind)) {
+    return { address: await viewingAddress(path), text: '' }
+  }
+  const bytes = await readFile(path, signal)
   if (kind === 'pdf') return { address: copyPdf(bytes), text: '' }
   const text = new TextDecoder().decode(bytes)
   // Saving a text that was not decoded whole would lose the rest.
-  if (kind !== 'markdown' || !isUnicode(bytes)) return { address, text }
+  if (kind !== 'markdown' || !isUnicode(bytes)) return { address: '', text }
   const { MarkdownFile } = await import('./markdown-file.tsx')
-  return { address, text, MarkdownFile }
+  return { address: '', text, MarkdownFile }
 }
 
 /**

@@ -12,6 +12,14 @@ export async function viewingAddress(path: string) {
   return url
 }
 
+/** The bytes as they are stored now. */
+export async function readFile(path: string, signal?: AbortSignal) {
+  const address = await viewingAddress(path)
+  const answer = await fetch(address, { signal, cache: 'no-store' }).catch(() => undefined)
+  if (!answer?.ok) throw new Error(t('Could not load this file.'))
+  return answer.arrayBuffer()
+}
+
 async function downloadAddress(path: string) {
   const { url } = await account().api<{ url: string }>(`/files/download?path=${encodeURIComponent(path)}`)
   return url

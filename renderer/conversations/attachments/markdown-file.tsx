@@ -1,19 +1,37 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useApi } from '#renderer/data/account.ts'
+import { ApiRequestError } from '#renderer/data/client.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
+import { mergeText } from '#renderer/kit/editors/merge-text.ts'
+import { readFile } from './file-addresses.ts'
 
-/** A markdown file that can be edited where it is read. The service refuses to overwrite what changed meanwhile. */
+/** A markdown file that can be edited where it is read. What its bot writes into it meanwhile stays. */
 export function MarkdownFile({ path, text }: { path: string; text: string }) {
   useLocale()
   // What was typed last is saved when the file closes, perhaps because somebody else has signed in.
   const api = useApi()
   const [value, setValue] = useState(text)
+  /** What the service made of a text that was typed: the next one replaces that. */
+  const kept = useRef({ typed: text, stored: text })
 
-  async function save(content: string, previous: string) {
-    const change = { path, content, expected_content: previous }
+  async function write(content: string, replaced: string) {
+    const change = { path, content, expected_content: replaced }
     await api('/files/content', 'PATCH', change, { timeoutMs: 30_000 })
-    setValue(content)
+    return content
+  }
+
+  async function save(typed: string, replaced: string) {
+    const expected = kept.current.typed === replaced ? kept.current.stored : replaced
+    const wanted = expected === replaced ? typed : merge(typed, replaced, expected)
+    const stored = await write(wanted, expected).catch(async (error) => {
+      if (!(error instanceof ApiRequestError && error.status === 409)) throw error
+      const newest = new TextDecoder().decode(await readFile(path))
+      // It may have arrived all the same.
+      return newest === wanted ? newest : write(merge(typed, replaced, newest), newest)
+    })
+    kept.current = { typed, stored }
+    setValue(stored)
   }
 
   return (
@@ -27,4 +45,9 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
       save={save}
     />
   )
+}
+
+/** The editor drops the line break that ends a file: to the merge it would be a change of the last paragraph. */
+function merge(mine: string, original: string, theirs: string) {
+  return mergeText(mine.trimEnd(), original.trimEnd(), theirs.trimEnd())
 }

@@ -7,9 +7,9 @@ import { library } from '#renderer/data/library.ts'
 import { updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
+import { mergeText } from '#renderer/kit/editors/merge-text.ts'
 import { patchTranscript } from '../rules/meeting-facts.ts'
 import { showUndoToast } from '../undo-toast.ts'
-import { mergeText } from './merge-text.ts'
 
 export type SpeakerEdit =
   | { operation: 'rename'; names: string[]; name: string; person_id?: string }
