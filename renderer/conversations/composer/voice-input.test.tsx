@@ -161,6 +161,16 @@ test.each([
   expect(onResult).not.toHaveBeenCalled()
 })
 
+test('a connection lost while it listens is told in words', async () => {
+  await service.next('POST /provider-proxy/deepgram/v1/listen', { drop: 'request' })
+  show()
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+  await someSound()
+  await button('Transcribe to draft').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Connection lost. Please try again.')
+})
+
 test('what was said in five minutes goes into the draft by itself', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isWindows } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 
@@ -70,8 +71,9 @@ export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBu
       end()
       onResult(text, send)
     } catch (error) {
-      const reason = error instanceof Error && error.message
-      if (!signal.aborted) end(reason || t('Transcription failed. Please try again.'))
+      const hasReason = error instanceof Error && error.message
+      const reason = hasReason ? chatErrorMessage(error) : 'Transcription failed. Please try again.'
+      if (!signal.aborted) end(t(reason))
     }
   }
 
