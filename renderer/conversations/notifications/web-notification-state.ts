@@ -100,7 +100,8 @@ export function takeNotice(
   }
   const isDecided = !receipt.pending || receipt.sounded || !state.enabled || !isAudible
   if (!isDecided) receipt.sounded = true
-  const chimes = !isDecided && now - state.lastSound >= shortestSilence
+  // The last sound may lie ahead: on a clock that was set back since.
+  const chimes = !isDecided && Math.abs(now - state.lastSound) >= shortestSilence
   if (chimes) state.lastSound = now
   return { shows: !known && !isViewed && isInFront, chimes }
 }

@@ -55,7 +55,7 @@ it('shows a notice once and chimes once, whichever tabs hear of it', async () =>
   await front.setSounds(true)
   expect(front.chime).toHaveBeenCalledOnce()
   await expect.poll(() => front.state().initialized).toBe(true)
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2_000)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2_000)
   onTestFinished(() => void vi.restoreAllMocks())
 
   const news = [notice(), notice(), notice()]
@@ -63,8 +63,12 @@ it('shows a notice once and chimes once, whichever tabs hear of it', async () =>
   await Promise.all(news.map((each) => back.receive(each)))
   expect(front.show).toHaveBeenCalledTimes(3)
   expect(back.show).not.toHaveBeenCalled()
-  // The sample, and one for the three.
-  expect(front.chime.mock.calls.length + back.chime.mock.calls.length).toBe(2)
+  const chimes = () => front.chime.mock.calls.length + back.chime.mock.calls.length
+  expect(chimes(), 'the sample, and one for the three').toBe(2)
+
+  clock.mockReturnValue(Date.now() - 3_600_000)
+  await back.receive(notice())
+  expect(chimes(), 'after the clock was set back').toBe(3)
 })
 
 it('calls nobody to what another tab shows, or to what was opened since', async () => {
