@@ -17,8 +17,8 @@ const busy = (thread_id: string, run_id?: string): ActivityThread => ({
 })
 
 /** An observer whose requests are answered by `answer`. */
-function observe(answer: () => Response | Promise<Response>) {
-  const fetch = vi.fn(async () => answer())
+function observe(answer: (signal?: AbortSignal | null) => Response | Promise<Response>) {
+  const fetch = vi.fn(async (_input: unknown, init?: RequestInit) => answer(init?.signal))
   const activity = new BotActivity()
   let publish: (event: ThreadEvent | null) => void = () => {}
   const { stop } = observeThreads({
@@ -65,6 +65,19 @@ it('waits longer after each failure, but not once something changed', async () =
   publish(null)
   await vi.advanceTimersByTimeAsync(1_100)
   expect(fetch).toHaveBeenCalledTimes(11)
+})
+
+it('asks again when a list never comes', async () => {
+  const limit = new AbortController()
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(limit.signal)
+  const { fetch } = observe(
+    (signal) =>
+      new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  await vi.advanceTimersByTimeAsync(0)
+  limit.abort()
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(fetch).toHaveBeenCalledTimes(2)
 })
 
 it('shows an accepted message at once, also against a list that was on its way', async () => {

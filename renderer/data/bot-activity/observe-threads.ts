@@ -2,6 +2,7 @@ import { backoff } from '#common/backoff.ts'
 import type { AcceptedChat, ActivityThread } from '#common/records/run.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { listedRun, type TransportOf, watchAcceptedChat } from '../runs.ts'
+import { timeLimits } from '../time-limits.ts'
 import type { BotActivity } from './bot-activity.ts'
 import { activeRun, workerActivityRun } from './runs-at-work.ts'
 
@@ -46,7 +47,9 @@ export function observeThreads({ activity, owner, transport, watch }: Options) {
   async function readBusyThreads(): Promise<ActivityThread[]> {
     const runtime = await transport(owner)
     if (!runtime) throw new Error('Activity transport unavailable')
-    const answer = await runtime.fetch(`${runtime.base}/v2/activity/threads`, { signal })
+    const answer = await runtime.fetch(`${runtime.base}/v2/activity/threads`, {
+      signal: AbortSignal.any([signal, AbortSignal.timeout(timeLimits.read)]),
+    })
     if (!answer.ok) throw new Error('Activity lookup failed')
     return answer.json()
   }
