@@ -64,6 +64,11 @@ export function createBackend(
             params: { apikey: key },
             accessToken: async () => (await auth.getSession()).data.session?.access_token ?? key,
           }),
+        (error: unknown) => {
+          // The next caller fetches the code anew.
+          realtime = undefined
+          throw error
+        },
       )
       return realtime
     },

@@ -74,3 +74,11 @@ it('recovers once when the page comes back, and connects again if it must', asyn
   await new Promise((resolve) => setTimeout(resolve, 150))
   expect(heard).toHaveLength(2)
 })
+
+it('goes on trying while the code of the feed can’t be fetched', async () => {
+  const { client, session, heard, disconnect } = await connect()
+  disconnect()
+  vi.spyOn(client, 'realtime').mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  onTestFinished(connectEvents(client, session))
+  await expect.poll(() => heard).toEqual([null])
+})

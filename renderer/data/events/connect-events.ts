@@ -2,6 +2,7 @@ import type { Session } from '@supabase/auth-js'
 import type { RealtimeChannel } from '@supabase/realtime-js'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import type { Backend } from '../client/create-backend.ts'
+import { createRetryTimer } from '../retry-timer.ts'
 import { publishEvent } from './event-bus.ts'
 
 const rememberedEvents = 2048
@@ -61,8 +62,10 @@ export function connectEvents(client: Backend, { user, access_token }: Session) 
     if (!signal.aborted && !realtime.isConnected()) realtime.connect()
   }
 
-  // Without live events, screens still read again at every recovery.
-  subscribe().catch(() => {})
+  // Until it succeeds, screens still read again at every recovery.
+  const join = () => subscribe().catch(() => signal.aborted || retries.schedule())
+  const retries = createRetryTimer(join)
+  void join()
   addEventListener('online', recoverSoon, { signal })
   addEventListener('focus', recoverSoon, { signal })
   document.addEventListener(
@@ -76,6 +79,7 @@ export function connectEvents(client: Backend, { user, access_token }: Session) 
   return () => {
     closing.abort()
     clearTimeout(recovery)
+    retries.end()
     const left = channel
     if (left)
       client
