@@ -211,15 +211,19 @@ test('a session that can’t be renewed refuses no message', async () => {
   expect(isFinalRefusal(refusal)).toBe(false)
 })
 
+const unknown = json({ detail: 'Unknown user' }, 401)
+
 test.each([
-  ['goes on with a fresh token', true, json({ user: 'ada' }), 'ada'],
-  ['ends when a fresh token is refused, too', true, json({ detail: 'Unknown user' }, 401), null],
-  ['ends when there is no fresh token', false, json({ user: 'ada' }), null],
-])('a session whose token is refused %s', async (_, isRenewed, answer, owner) => {
+  ['goes on with a fresh token', true, json({ user: 'ada' }), 200, 'ada'],
+  ['ends when a fresh token is refused and its user is gone', true, unknown.clone(), 403, null],
+  ['stays when only this service refuses a fresh token', true, unknown.clone(), 200, 'ada'],
+  ['ends when there is no fresh token', false, json({ user: 'ada' }), 200, null],
+])('a session whose token is refused %s', async (_, isRenewed, answer, userStatus, owner) => {
   const { initialize, requestApi, readSession } = startClient({
     session: sessionOf('ada'),
     answer(url, { headers }) {
       if (url.endsWith('/logout?scope=local')) return json({}, 403)
+      if (url.endsWith('/auth/v1/user')) return json({ id: 'ada' }, userStatus)
       if (url.includes('/token'))
         return isRenewed
           ? json({ ...sessionOf('ada'), access_token: 'fresh' })
@@ -231,7 +235,7 @@ test.each([
   })
   await initialize()
   const reading = requestApi('/bots')
-  if (owner) expect(await reading).toEqual({ user: 'ada' })
+  if (isRenewed && answer.ok) expect(await reading).toEqual({ user: 'ada' })
   else await expect(reading).rejects.toMatchObject({ status: 401 })
   expect((await readSession())?.user.id ?? null).toBe(owner)
 })

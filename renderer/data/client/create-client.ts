@@ -176,8 +176,14 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     if (renewed && renewed.user.id !== current.user.id) throw new Error('Account changed')
     const second = renewed && (await send(renewed))
     if (second && second.status !== 401) return second
-    await supabase().auth.signOut({ scope: 'local' })
+    if (!second || (await isUserGone())) await supabase().auth.signOut({ scope: 'local' })
     return second ?? answer
+  }
+
+  /** Only the auth service knows: any other may refuse a token that holds, by a fault of its own. */
+  async function isUserGone() {
+    const { error } = await supabase().auth.getUser()
+    return [401, 403, 404].includes(error?.status ?? 0)
   }
 
   async function requestApi<Answer = unknown>(
