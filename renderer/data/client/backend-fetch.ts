@@ -48,7 +48,7 @@ export function createAuthFetch(fetch: Fetch): Fetch {
   const fetchWhole: Fetch = async (input, init) => {
     const answer = await fetch(input, { ...init, signal: AbortSignal.timeout(timeLimits.session) })
     const { status, statusText, headers } = answer
-    return new Response((await answer.text()) || null, { status, statusText, headers })
+    return new Response(endByOwnClock(await answer.text()) || null, { status, statusText, headers })
   }
 
   async function renew(...request: Parameters<Fetch>) {
@@ -71,6 +71,16 @@ export function createAuthFetch(fetch: Fetch): Fetch {
     const isRenewal = address.includes('/auth/v1/token?grant_type=refresh_token')
     return isRenewal ? renew(input, init) : fetchWhole(input, init)
   }
+}
+
+/**
+ * The client looks at this computer's clock for the end of a session. Where that is hours ahead of the service's, each
+ * request would renew the token first.
+ */
+function endByOwnClock(answer: string) {
+  const session = /"expires_in":\s*(\d+)/.exec(answer)
+  const end = Math.floor(Date.now() / 1000) + Number(session?.[1])
+  return session ? answer.replace(/"expires_at":\s*\d+/, `"expires_at":${end}`) : answer
 }
 
 function isOutage({ status, headers }: Response) {

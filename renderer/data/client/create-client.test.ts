@@ -240,6 +240,16 @@ test.each([
   expect((await readSession())?.user.id ?? null).toBe(owner)
 })
 
+test('renews a session once, also when the computer’s clock is hours ahead of the service’s', async () => {
+  const issued = { ...sessionOf('ada'), expires_at: Math.floor(Date.now() / 1000) - 3600 }
+  const { requestApi, requests } = startClient({
+    session: issued,
+    answer: (url) => (url.includes('/token') ? json(issued) : undefined),
+  })
+  for (const path of ['/bots', '/meetings', '/people']) await requestApi(path)
+  expect(requests.filter(({ url }) => url.includes('/token'))).toHaveLength(1)
+})
+
 test('a session that ends by itself ends no recording', async () => {
   const setRecordingSession = vi.fn(async (_token: string | null) => {})
   const { initialize, supabase } = startClient({
