@@ -170,3 +170,14 @@ it('holds a hundred values in memory, and all that are on screen', async () => {
     true,
   ])
 })
+
+it('keeps on the device what is still read while a hundred others come', async () => {
+  const { open, answer, keep, refresh, load, stored } = setUp()
+  open('list')
+  await answer(rows('a'))
+  for (let count = 0; count < 100; count += 1) keep(`picture:${count}`, count)
+  const refreshed = refresh('list', load)
+  await answer(rows('a'))
+  await refreshed
+  expect(await stored('list')).toEqual(rows('a'))
+})

@@ -22,8 +22,8 @@ type Entry = {
   /** Raised by everything that makes an answer still on its way too old to be shown. */
   version: number
   flight?: Promise<void>
-  /** This page has kept the value on the device. */
-  isStored: boolean
+  /** Which of this page's writes to the device its last one was; 0 before the first. */
+  write: number
 }
 
 type View = {
@@ -44,11 +44,12 @@ export function createLibraryCache({ records }: Options) {
   /** Rows that the user removed while the service may still list them, by cache key. */
   const pendingRemovals = new Map<string, Set<string>>()
   let clearings = 0
+  let writes = 0
 
   function entryOf(key: string) {
     const known = entries.get(key)
     if (known) return known
-    const entry: Entry = { snapshot: notLoaded, views: new Set(), version: 0, isStored: false }
+    const entry: Entry = { snapshot: notLoaded, views: new Set(), version: 0, write: 0 }
     entries.set(key, entry)
     for (const [oldKey, { views, flight }] of entries) {
       if (entries.size <= cachedLibraries) break
@@ -68,8 +69,12 @@ export function createLibraryCache({ records }: Options) {
     const data = keepUnchanged(known, withoutPendingRemovals(key, value))
     // Most refreshes bring nothing new: then nobody draws or stores anything.
     if (data !== known || error || loading) publish(entry, { data, error: '', loading: false })
-    if (data !== known || !entry.isStored) void records.put(key, { data })
-    entry.isStored = true
+    // The device drops what was written long ago, however often it is read.
+    const isFading = !entry.write || writes - entry.write > cachedLibraries / 2
+    if (data === known && !isFading) return
+    void records.put(key, { data })
+    writes += 1
+    entry.write = writes
   }
 
   function withoutPendingRemovals(key: string, data: unknown) {
