@@ -240,6 +240,21 @@ test.each([
   expect((await readSession())?.user.id ?? null).toBe(owner)
 })
 
+test('sends a message with a fresh token when the runtime takes the old one no longer', async () => {
+  const { initialize, chatTransport } = startClient({
+    session: sessionOf('ada'),
+    config: { runtime_url: 'http://runtime' },
+    answer(url, { headers }) {
+      if (url.includes('/token')) return json({ ...sessionOf('ada'), access_token: 'fresh' })
+      const isFresh = new Headers(headers).get('Authorization') === 'Bearer fresh'
+      return url.startsWith('http://runtime') && !isFresh ? json({}, 401) : undefined
+    },
+  })
+  await initialize()
+  const answer = await chatTransport('ada')?.fetch('http://runtime/x', { method: 'POST', body: 'Hello' })
+  expect(answer?.status).toBe(200)
+})
+
 test('renews a session once, also when the computer’s clock is hours ahead of the service’s', async () => {
   const issued = { ...sessionOf('ada'), expires_at: Math.floor(Date.now() / 1000) - 3600 }
   const { requestApi, requests } = startClient({

@@ -240,9 +240,11 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   }
 
   function sendAs(current: Session | null, input: RequestInfo | URL, init?: RequestInit) {
-    const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
-    if (current) headers.set('Authorization', `Bearer ${current.access_token}`)
-    return backendFetch(input, { ...init, headers })
+    return sendWhileSignedIn(current, (session) => {
+      const headers = new Headers(init?.headers ?? (input instanceof Request ? input.headers : undefined))
+      if (session) headers.set('Authorization', `Bearer ${session.access_token}`)
+      return backendFetch(input, { ...init, headers })
+    })
   }
 
   /** Sends with the token of whoever is signed in. */
