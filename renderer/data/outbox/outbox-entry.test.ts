@@ -18,7 +18,10 @@ it('finds the bot of a conversation', () => {
   expect(botOfPath('/insights')).toBeUndefined()
 })
 
-it('shows a waiting message with its files as they are on this device', () => {
+it.each([
+  ['pending', 'uploading'],
+  ['failed', 'error'],
+] as const)('shows a %s message with its files as they are on this device', (state, missing) => {
   const blob = new Blob(['pdf'])
   const file = { name: 'a.pdf', mimeType: 'application/pdf', size: 3, path: 'ada/a.pdf' }
   const entry: OutboxEntry = {
@@ -36,16 +39,16 @@ it('shows a waiting message with its files as they are on this device', () => {
       client_context: productClientContext(),
     },
     createdAt: '2026-01-01T00:00:00.000Z',
-    state: 'failed',
+    state,
     nativeAttempted: true,
   }
   const message = outboxMessage(entry)
   expect(message).toMatchObject({ id: '1', request_id: '1', role: 'user', content: 'Look', reply_to: 'm1' })
   expect(message.data).toMatchObject({
-    outboxState: 'failed',
+    outboxState: state,
     nativeAttempted: true,
     attachments: [
-      { id: 'ada/a.pdf', file: blob, status: 'uploading' },
+      { id: 'ada/a.pdf', file: blob, status: missing },
       { status: 'ready' },
       { status: 'uploading' },
     ],

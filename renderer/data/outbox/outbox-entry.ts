@@ -53,10 +53,12 @@ export function isWaiting({ state, leftAt }: OutboxEntry) {
 
 /** What a conversation shows of a message until its history has it. */
 export function outboxMessage({ id, body, createdAt, leftAt, state, nativeAttempted }: OutboxEntry) {
-  const waiting = state === 'refused' ? 'error' : 'uploading'
   const attachments = body.attachments?.map((file) => {
     if (state === 'accepted') return file
     const isThere = file.workspace && file.upload_status !== 'pending'
+    // Until its user sends the message again, nothing waits for a file that the service has nothing of.
+    const isLost = state === 'refused' || (state === 'failed' && !file.workspace)
+    const waiting = isLost ? ('error' as const) : ('uploading' as const)
     return { ...file, id: file.path, file: file.blob, status: isThere ? ('ready' as const) : waiting }
   })
   return {
