@@ -50,6 +50,16 @@ describe('the list from before a reload', () => {
     expect(writeBotList).toHaveBeenCalledWith('ada', [bot('rex')])
   })
 
+  test('has the bots that were refreshed alone', async () => {
+    const { bots, answers, writeBotList } = startWorkspace()
+    answers['GET /bots'] = [bot('penny'), bot('rex')]
+    await bots.refresh()
+    const changed = bot('rex', { updated_at: '5' })
+    answers['GET /bots?ids=rex'] = [changed]
+    await bots.refresh(['rex'])
+    expect(writeBotList).toHaveBeenLastCalledWith('ada', [changed, bot('penny')])
+  })
+
   test('shows to nobody once its owner has left', async () => {
     const late = Promise.withResolvers<Bot[]>()
     const { bots, end } = startWorkspace({ remembered: () => late.promise })

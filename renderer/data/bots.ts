@@ -66,6 +66,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
       const answer = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
       if (ids) {
         set(({ list }) => ({ list: mergeBots(list, ids, answer), isLoaded: true }))
+        if (get().isComplete) device.write(owner, [...get().list])
       } else {
         const newer = created.filter(({ id }) => !answer.some((bot) => bot.id === id))
         set({ list: [...answer, ...newer], isLoaded: true, isComplete: followUp !== 'full' })
