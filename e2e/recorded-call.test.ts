@@ -64,6 +64,9 @@ test.each([
       ({ title }) => title === 'Harbour shop visit',
     )
   await expect.poll(recording, { timeout: 60_000 }).toMatchObject({ status: 'ready' })
+  expect(await ask(`/meetings/${(await recording())?.id}`)).toMatchObject({
+    notes: expect.stringContaining('## Launch'),
+  })
   const { audio } = await ask(`/recordings/${(await recording())?.id}/playback`)
   const arrived = join(folder, 'arrived.m4a')
   await writeFile(arrived, new Uint8Array(await (await fetch(audio)).arrayBuffer()))

@@ -1,12 +1,14 @@
 import { Hono } from 'hono'
 import type { Meeting } from '#common/records/meeting.ts'
+import type { MeetingNotificationItem } from '#common/records/meeting-notification-item.ts'
 import type { ServiceContext } from '../context.ts'
 import { findLiveRecord } from '../live-meetings/live-record.ts'
+import { notesOf } from '../live-meetings/prepared-sentences.ts'
 import { makeJoinedMeeting } from '../lively-account/joined-meeting.ts'
 import { isWhole, mediaOf, signedMediaPath } from '../recording-media.ts'
 import type { Account } from '../world.ts'
 import { meetingsOf, nameOf } from './meeting-records.ts'
-import { readBody, refuse, requireId, requireText, type SignedIn } from './requests.ts'
+import { documentOf, readBody, refuse, requireId, requireText, type SignedIn } from './requests.ts'
 
 type Step = readonly [status: string, seconds: number]
 
@@ -42,7 +44,15 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
     for (const [status, seconds] of steps) {
       const meeting = meetingsOf(account).find((known) => known.id === id)
       if (!meeting || closing.aborted) return
-      if (status === 'ready') tellWhatWasSaid(account, meeting)
+      if (status === 'ready') {
+        tellWhatWasSaid(account, meeting)
+        documentOf<MeetingNotificationItem[]>(account, '/meeting-notifications', () => []).push({
+          id,
+          revision: 1,
+          kind: 'ready',
+          title: meeting.title,
+        })
+      }
       meeting.status = status
       world.announce(account.user.id, { type: 'recordings', entity: id })
       world.announce(account.user.id, { type: 'meetings', entity: id })
@@ -53,8 +63,12 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
 
   /** Nothing here can hear: what this computer recorded is known from the live transcription, the rest is made up. */
   function tellWhatWasSaid(account: Account, meeting: Meeting) {
-    if (meeting.source === 'desktop') meeting.utterances ??= findLiveRecord(account, meeting.id)?.utterances
-    else if (!meeting.utterances) Object.assign(meeting, makeJoinedMeeting(nameOf(account)))
+    if (meeting.source === 'desktop') {
+      meeting.utterances ??= findLiveRecord(account, meeting.id)?.utterances
+      const said = meeting.utterances ?? []
+      meeting.duration ??= Math.ceil(said.at(-1)?.end ?? 0)
+      meeting.notes ??= notesOf(said.map(({ text }) => text))
+    } else if (!meeting.utterances) Object.assign(meeting, makeJoinedMeeting(nameOf(account)))
   }
 
   routes.post('/recordings', async (request) => {
