@@ -20,6 +20,8 @@ test('the tray records, the page sees it, and the app ends only when the recordi
   const uploads = () => service.requests().filter(({ path }) => path.endsWith('/finalize'))
   await expect.poll(uploads).toHaveLength(1)
   expect(await shown()).toMatchObject({ phase: 'uploading' })
+  await page.getByRole('button', { name: 'Saving meeting…' }).click()
+  expect(await page.getByRole('menuitem', { name: 'In-person' }).isEnabled()).toBe(true)
   await app.quit()
   await page.getByText('Tandelo closes once your recording is saved.').waitFor()
   service.release()

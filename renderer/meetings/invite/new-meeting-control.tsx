@@ -39,7 +39,7 @@ type ControlProps = {
 export function NewMeetingControl({ compact = false, phase }: ControlProps) {
   useLocale()
   const isRunning = phase === 'recording' || phase === 'paused'
-  const isWorking = phase !== 'idle' && !isRunning
+  const isWorking = phase === 'starting' || phase === 'stopping'
   const [isOpen, setIsOpen] = useState(false)
   const root = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
@@ -65,7 +65,8 @@ export function NewMeetingControl({ compact = false, phase }: ControlProps) {
             type="button"
             disabled={isWorking}
             onClick={() => {
-              if (!desktop) return toggle()
+              // A recording that is being sent keeps nobody from the next one.
+              if (!desktop || phase === 'uploading') return toggle()
               setIsOpen(false)
               newMeeting().record(isRunning)
             }}
