@@ -1,5 +1,8 @@
 import { toast } from 'sonner'
+import { isFinalRefusal } from '#common/answer-error.ts'
 import { account } from '#renderer/data/account.ts'
+import { ApiRequestError } from '#renderer/data/client.ts'
+import { createRetryTimer } from '#renderer/data/retry-timer.ts'
 import { t } from '#renderer/data/texts.ts'
 import { draftOnDevice, keepOnDevice } from './drafts-on-device.ts'
 
@@ -33,6 +36,8 @@ export type DraftEntry = {
   force: boolean
   /** What is typed saves itself after a while, and so is worth keeping on the device until then. */
   savesItself: boolean
+  /** The last save failed because the service was out. */
+  isHeldUp: boolean
 }
 
 const autosaveDelay = 800
@@ -42,10 +47,18 @@ const entriesKept = 250
 /** The drafts of all fields, oldest first. They outlive their editors; what is unsaved outlives the page, too. */
 export const drafts = new Map<string, DraftEntry>()
 
-if (globalThis.window)
+/** An outage is no reason to ask the user: what it held up is saved once the service is back. */
+const retries = createRetryTimer(saveHeldUp)
+
+if (globalThis.window) {
   window.addEventListener('pagehide', () => {
     for (const entry of drafts.values()) if (!isClean(entry.state)) keepOnDevice(entry.key, entry)
   })
+  window.addEventListener('online', () => {
+    retries.end()
+    saveHeldUp()
+  })
+}
 
 const isClean = ({ text, base }: InlineDraft) => text === base
 
@@ -62,6 +75,7 @@ export function openDraft(key: string, value: string) {
     isOptimistic: false,
     force: false,
     savesItself: left !== undefined,
+    isHeldUp: false,
   }
   drafts.set(key, entry)
   if (drafts.size > mostEntries) dropIdleDrafts()
@@ -104,13 +118,14 @@ export function resetDraft(entry: DraftEntry, value: string) {
   clearTimeout(entry.timer)
   if (entry.state.saving) return
   entry.force = false
+  entry.isHeldUp = false
   publish(entry, { text: value, base: value, error: '', saved: false })
   keepOnDevice(entry.key, entry)
 }
 
 /**
  * Saves what is unsaved and settles once the draft is clean or shows an error; it never rejects.
- * A shown error holds every save back until the user retries.
+ * A shown error holds every save back until the user retries, or the service is back after an outage.
  */
 export async function flush(entry: DraftEntry, retry = false, force = false): Promise<void> {
   if (force) entry.force = true
@@ -128,17 +143,24 @@ export async function flush(entry: DraftEntry, retry = false, force = false): Pr
   if (!entry.state.error && !isClean(entry.state)) await flush(entry)
 }
 
+function saveHeldUp() {
+  for (const entry of drafts.values()) if (entry.isHeldUp && !entry.flight) void flush(entry, true)
+}
+
 async function save(entry: DraftEntry, send: SaveDraft) {
-  const { text, base } = entry.state
+  const { text, base, error: before } = entry.state
   // Taken now, so that a save forced while this one runs still follows it.
   const wasForced = entry.force
   entry.force = false
-  publish(entry, { saving: true, error: '', saved: false })
+  // What is tried again by itself says so only when it succeeds: its field would flicker with every try.
+  publish(entry, { saving: true, error: entry.isHeldUp ? before : '', saved: false })
   keepOnDevice(entry.key, entry)
   const { signal } = account()
   try {
     await send(text, base)
-    publish(entry, { base: text, saved: true })
+    entry.isHeldUp = false
+    retries.reset()
+    publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
     const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
     entry.force = !entry.isOptimistic && (wasForced || entry.force)
@@ -146,7 +168,9 @@ async function save(entry: DraftEntry, send: SaveDraft) {
     const isRolledBack = entry.isOptimistic && entry.state.text === text
     publish(entry, { error, ...(isRolledBack && { text: base }) })
     // Nobody would see it where it was typed.
-    if (!entry.listeners.size && !signal.aborted) toast.error(error, { id: entry.key })
+    if (!entry.listeners.size && !entry.isHeldUp && !signal.aborted) toast.error(error, { id: entry.key })
+    entry.isHeldUp = !entry.isOptimistic && failure instanceof ApiRequestError && !isFinalRefusal(failure)
+    if (entry.isHeldUp) retries.schedule()
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined

@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ApiRequestError } from '#renderer/data/client.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
 import { type InlineDraftHandle, useInlineDraft } from './use-inline-draft.ts'
@@ -124,6 +125,22 @@ test('a failed save keeps the text and waits for a retry', async () => {
   await accept(1)
   expect(save.mock.lastCall).toEqual(['three', 'one'])
   expect(again.draft()).toMatchObject({ error: '', saved: true })
+})
+
+test('what an outage held up is saved by itself, and shows why until then', async () => {
+  const details = { requestKey: '', attempt: 1, method: 'PATCH' }
+  const out = new ApiRequestError('No connection', details)
+  const save = saves().mockRejectedValueOnce(out).mockRejectedValueOnce(out)
+  const { draft } = field({ save })
+  draft().change('two')
+  await draft().flush()
+  draft().change('two and three')
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(draft()).toMatchObject({ text: 'two and three', error: 'No connection' })
+  window.dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(save.mock.lastCall).toEqual(['two and three', 'one'])
+  expect(draft()).toMatchObject({ error: '', saved: true, dirty: false })
 })
 
 test('a failed optimistic save puts the saved text back, but never over newer words', async () => {
