@@ -133,13 +133,14 @@ export function createActionChanges({ account, fail }: App) {
   function choose(action: ActionItem, choice: ActionChoice) {
     return whileWaiting(action.id, () =>
       optimistically(action, choice, async () => {
+        // The service has its own way to write the person's name.
+        const { assignee: _, ...wished }: Changes = choice
         try {
-          await api(pathOf(action.id), 'PATCH', choice, inTime)
+          const answer = await api<Changes | null>(pathOf(action.id), 'PATCH', choice, inTime)
+          if (answer && !holds(answer, wished)) throw new Error(t('Something went wrong. Please try again.'))
           return choice
         } catch (error) {
           const newest = await readAfter(error, action.id)
-          // The service has its own way to write the person's name.
-          const { assignee: _, ...wished }: Changes = choice
           if (newest && holds(newest, wished)) return valuesOf(newest, choice)
           throw error
         }

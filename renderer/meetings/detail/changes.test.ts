@@ -53,6 +53,17 @@ test('a save whose answer is lost has saved, and the next goes on from there', a
   await expect(changes.saveTitle(meeting, '  ', 'Plan C')).rejects.toThrow('Enter a meeting title.')
 })
 
+test('an answer that only claims to have saved loses no words', async () => {
+  const { changes } = meetings
+  const base = 'One\n\nTwo\n\nThree'
+  for (const body of [{}, { ...meeting, notes: base }]) {
+    await service.next('PATCH /meetings/:meeting', { body })
+    await expect(changes.saveNotes(meeting, `${base}\n\nFour`, base)).rejects.toThrow()
+  }
+  await changes.saveNotes(meeting, `${base}\n\nFour, five`, base)
+  expect((await stored()).notes).toBe(`${base}\n\nFour, five`)
+})
+
 test('a refused passage shows its old text again', async () => {
   const text = (of?: Meeting | null) => of?.utterances?.[0]?.text
   const resource = library.meeting(meeting.id)
@@ -79,6 +90,8 @@ test('a speaker’s new name that has arrived counts, whatever became of the ans
   const rename = (name: string) =>
     meetings.changes.editSpeakers(meeting, { operation: 'rename', names, name })
   await service.next('PATCH /meetings/:meeting', { status: 503 })
+  await expect(rename('Ada Brandt')).rejects.toThrow()
+  await service.next('PATCH /meetings/:meeting', { body: {} })
   await expect(rename('Ada Brandt')).rejects.toThrow()
   await service.next('PATCH /meetings/:meeting', { drop: 'answer' })
   await rename('Ada Brandt')

@@ -39,8 +39,12 @@ export function createMeetingChanges(app: App) {
   }
 
   // Whatever is changed next waits for this, the meeting's removal as well.
-  const patch = (id: string, body: object) =>
-    api<Answer>(requestPath('meetings', id), 'PATCH', body, { timeoutMs: timeLimits.setting })
+  async function patch(id: string, body: object) {
+    const limit = { timeoutMs: timeLimits.setting }
+    const answer = await api<Answer>(requestPath('meetings', id), 'PATCH', body, limit)
+    if (answer.id !== id) throw new Error(t('Something went wrong. Please try again.'))
+    return answer
+  }
   const read = (id: string) => api<Meeting>(requestPath('meetings', id))
 
   /** Shows what the service now has, wherever the meeting and its actions are listed. */
@@ -72,6 +76,9 @@ export function createMeetingChanges(app: App) {
     let answer: Meeting
     try {
       answer = await send(wanted, expected)
+      const isOld = isSame(answer[field], expected) && !isSame(wanted, expected)
+      // Taken for saved, the new words would look like ones that somebody else has deleted.
+      if (isOld) throw new Error(t('Could not save. Your draft is kept.'))
     } catch (error) {
       // It may have arrived all the same, or somebody else was quicker.
       const newest = await read(id).catch(() => undefined)
