@@ -78,15 +78,20 @@ describe('the stand-in for Electron', () => {
   })
 
   test('keeps the page where it is when the app prevents a navigation', async () => {
+    const untilOpened = (count: number) =>
+      until('opened links', async () => (await desktop.openedLinks()).length === count)
+    // A page that is sent elsewhere before it has left forgets where it was going.
     await page.evaluate(() => location.assign('/outside'))
+    await untilOpened(1)
     await page.evaluate(() => location.assign('/moved'))
+    await untilOpened(2)
     await page.evaluate(() => window.open('/new-window'))
     await page.evaluate(() => {
       document.body.insertAdjacentHTML('beforeend', '<a href="/link" target="_blank">Link</a>')
     })
     await page.getByText('Link').click()
     const opened = ['/outside', '/elsewhere', '/new-window', '/link'].map((path) => origin + path)
-    await until('opened links', async () => (await desktop.openedLinks()).length === opened.length)
+    await untilOpened(opened.length)
     expect(await desktop.openedLinks()).toEqual(opened)
     expect(page.url()).toBe(`${origin}/`)
     expect(requested.filter((path) => !/frame|favicon/.test(path))).toEqual(['/', '/moved'])
