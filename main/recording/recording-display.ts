@@ -5,9 +5,9 @@ import type { MeetingEnd } from './meeting-end.ts'
 import type { RecordingOverlay } from './recording-overlay.ts'
 import type { RecordingParts } from './recording-parts.ts'
 import { recordingSnapshot } from './recording-snapshot.ts'
-import type { TrayIcon } from './tray-icon.ts'
-import { trayCalendarView } from './tray-labels.ts'
-import { type TrayMenuActions, trayMenu } from './tray-menu.ts'
+import type { TrayIcon } from './tray/tray-icon.ts'
+import { trayCalendarView } from './tray/tray-labels.ts'
+import { type TrayMenuActions, trayMenu } from './tray/tray-menu.ts'
 
 /** Shows the state of recording wherever it can be seen. */
 export function createRecordingDisplay(

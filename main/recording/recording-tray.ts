@@ -23,8 +23,8 @@ import { createRecordingState } from './recording-state.ts'
 import { createRemoteRemoval } from './remove-meeting.ts'
 import { createSessionHandover } from './session-handover.ts'
 import { createStart } from './start-recording.ts'
+import { createTrayIcon } from './tray/tray-icon.ts'
 import { createAgendaRefresh } from './tray-agenda.ts'
-import { createTrayIcon } from './tray-icon.ts'
 import { createWidgetCommands } from './widget-commands.ts'
 
 /** How often the minutes until the next meeting are counted anew. */

@@ -1,5 +1,5 @@
 import type { CalendarEvent } from '#common/records/calendar.ts'
-import { getLocale, t } from '../texts.ts'
+import { getLocale, t } from '../../texts.ts'
 
 const minute = 60_000
 /** The next meeting shows beside the icon from an hour before it. */

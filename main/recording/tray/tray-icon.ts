@@ -1,8 +1,8 @@
 import type { MenuItemConstructorOptions, Tray } from 'electron'
 import type { RecordingPhase } from '#bridge/contract.ts'
-import type { Clock } from '../clock.ts'
-import type { Program } from '../program.ts'
-import { t } from '../texts.ts'
+import type { Clock } from '../../clock.ts'
+import type { Program } from '../../program.ts'
+import { t } from '../../texts.ts'
 
 type Shown = {
   phase: RecordingPhase

@@ -1,10 +1,10 @@
 import type { MenuItemConstructorOptions } from 'electron'
 import type { WidgetCommand } from '#bridge/contract.ts'
 import type { CalendarEvent } from '#common/records/calendar.ts'
-import type { Program } from '../program.ts'
-import { t } from '../texts.ts'
-import type { Updater } from '../updater.ts'
-import type { RecordingParts } from './recording-parts.ts'
+import type { Program } from '../../program.ts'
+import { t } from '../../texts.ts'
+import type { Updater } from '../../updater.ts'
+import type { RecordingParts } from '../recording-parts.ts'
 import { endOf, trayCalendarLabel, trayCalendarView, trayEventUrl, trayMenuLabel } from './tray-labels.ts'
 
 type Item = MenuItemConstructorOptions

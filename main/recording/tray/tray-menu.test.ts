@@ -1,8 +1,8 @@
 import type { MenuItemConstructorOptions } from 'electron'
 import { expect, test, vi } from 'vitest'
 import { nativeImage } from '#local/desktop/native-image.ts'
-import type { Program } from '../program.ts'
-import { pretendRecording } from './pretended-recording.test-support.ts'
+import type { Program } from '../../program.ts'
+import { pretendRecording } from '../pretended-recording.test-support.ts'
 import { trayMenu } from './tray-menu.ts'
 
 async function openMenu() {

@@ -2,8 +2,8 @@ import { fileURLToPath } from 'node:url'
 import { expect, onTestFinished, test } from 'vitest'
 import * as electron from '#local/desktop/electron.ts'
 import { trays } from '#local/desktop/tray.ts'
-import { createPlayedClock } from '../played-clock.test-support.ts'
-import type { Program } from '../program.ts'
+import { createPlayedClock } from '../../played-clock.test-support.ts'
+import type { Program } from '../../program.ts'
 import { createTrayIcon } from './tray-icon.ts'
 
 function showIcon(platform: NodeJS.Platform = 'darwin') {
