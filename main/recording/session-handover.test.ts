@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { expect, test, vi } from 'vitest'
+import { createAgendaRefresh } from './agenda-refresh.ts'
 import { pretendRecording } from './pretended-recording.test-support.ts'
 import { createSessionHandover, findOwner } from './session-handover.ts'
-import { createAgendaRefresh } from './tray-agenda.ts'
 
 const config = { supabase_url: 'http://backend', supabase_anon_key: 'public key' }
 const tokenOf = (sub: string) =>

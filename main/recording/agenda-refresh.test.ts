@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { createAgendaRefresh, shouldAutoRecord } from './agenda-refresh.ts'
 import { ben, pretendRecording } from './pretended-recording.test-support.ts'
-import { createAgendaRefresh, shouldAutoRecord } from './tray-agenda.ts'
 
 test.each([
   [{ captureMode: 'desktop' as const }, false, false, false, true],
