@@ -10,7 +10,7 @@ import { defaultBuildSettings } from '#common/build-settings.ts'
 import { nativeImage, session, systemPreferences, Tray } from '#local/desktop/electron.ts'
 import { launchApp } from './launch-app.ts'
 import type { Electron } from './program.ts'
-import { missingEquipment } from './recording/missing-equipment.ts'
+import { missingEquipment } from './recording/equipment/missing-equipment.ts'
 import { getLocale, setLocale, t } from './texts.ts'
 
 const program = fileURLToPath(new URL('..', import.meta.url))

@@ -3,7 +3,7 @@ import type { Addresses } from './addresses.ts'
 import type { MainWindow } from './main-window.ts'
 import type { NotificationPreference } from './notices/notification-preference.ts'
 import type { OutsideLinks } from './outside-links.ts'
-import type { RecordingEquipment } from './recording/recording-equipment.ts'
+import type { RecordingEquipment } from './recording/equipment/recording-equipment.ts'
 import type { UpdateService } from './updater.ts'
 import type { WindowMessages } from './window-messages.ts'
 

@@ -2,7 +2,7 @@ import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import type { MeetingPlatform } from '#bridge/contract.ts'
 import type { NativeMeetingSignals } from '#main/recording/detection/windows-calls.ts'
 import type { OpenWindow } from '#main/recording/detection/windows-signals.ts'
-import type { MeetingSignals } from '#main/recording/meeting-detection.ts'
+import type { MeetingSignals } from '#main/recording/equipment/meeting-detection.ts'
 
 /** A call that nobody makes. From this alone comes what every tool says that looks for calls. */
 export type PlayedCall = {

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { EngineSurroundings, RecordingEngine } from '#main/recording/capture-engine.ts'
+import type { EngineSurroundings, RecordingEngine } from '#main/recording/equipment/capture-engine.ts'
 
 /** Records nothing, but keeps each recording in its folder as a real engine does. */
 export function createPretendedEngine({ folders }: Pick<EngineSurroundings, 'folders'>): RecordingEngine {

@@ -1,6 +1,6 @@
 import { listText } from '#common/list-text.ts'
 import { getLocale, t } from '../texts.ts'
-import type { CaptureStatus } from './capture-engine.ts'
+import type { CaptureStatus } from './equipment/capture-engine.ts'
 import type { RecordingParts } from './recording-parts.ts'
 
 /** Warns of what isn't captured, unless there is something worse to say. */

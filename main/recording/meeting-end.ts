@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { messageOf } from '#common/message-of.ts'
-import type { DetectedCall } from './meeting-detection.ts'
+import type { DetectedCall } from './equipment/meeting-detection.ts'
 import type { RecordingParts } from './recording-parts.ts'
 
 const answerTime = 6_000

@@ -2,8 +2,8 @@ import type { PendingRecording, RecordingPhase } from '#bridge/contract.ts'
 import { messageOf } from '#common/message-of.ts'
 import type { Clock } from '../clock.ts'
 import { t } from '../texts.ts'
-import type { CaptureEngine } from './capture-engine.ts'
-import type { TitleSource } from './meeting-detection.ts'
+import type { CaptureEngine } from './equipment/capture-engine.ts'
+import type { TitleSource } from './equipment/meeting-detection.ts'
 import { RecordingAuthError } from './recording-auth-requests.ts'
 
 /** The signed-in user, as far as recording knows them. */

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
 import { createStateFile } from '../state-file.ts'
 import { t } from '../texts.ts'
-import type { RecordingUpload } from './capture-engine.ts'
+import type { RecordingUpload } from './equipment/capture-engine.ts'
+import type { TitleSource } from './equipment/meeting-detection.ts'
 import { tellOfFullDisk } from './full-disk.ts'
-import type { TitleSource } from './meeting-detection.ts'
 
 /** What a recording is, written once when it starts. */
 export type RecordingManifest = {

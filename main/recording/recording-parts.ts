@@ -1,9 +1,9 @@
 import type { RecordingNavigateTarget } from '#bridge/contract.ts'
 import type { Clock } from '../clock.ts'
-import type { RecordingEngine } from './capture-engine.ts'
-import type { MeetingDetection } from './meeting-detection.ts'
+import type { RecordingEngine } from './equipment/capture-engine.ts'
+import type { MeetingDetection } from './equipment/meeting-detection.ts'
+import type { CaptureAccess } from './equipment/recording-equipment.ts'
 import type { RecordingController } from './recording-controller.ts'
-import type { CaptureAccess } from './recording-equipment.ts'
 import type { RecordingState } from './recording-state.ts'
 
 /** What every part of desktop recording works with. There is one of it, made by the tray. */

@@ -1,5 +1,5 @@
 import type { CalendarAgenda } from '#common/records/calendar.ts'
-import type { CapturedTitle, DetectedCall } from './meeting-detection.ts'
+import type { CapturedTitle, DetectedCall } from './equipment/meeting-detection.ts'
 
 /** What the tray's menu says in place of events, or below them. A text by its English wording. */
 export type CalendarStatus =

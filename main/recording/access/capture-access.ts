@@ -3,7 +3,7 @@ import type { CaptureMicrophone, RecordingAccess, RecordingPermission } from '#b
 import type { StateFile } from '../../state-file.ts'
 import { t } from '../../texts.ts'
 import type { CaptureHelper } from '../capture/capture-helper.ts'
-import type { CaptureAccess, CaptureSettings } from '../recording-equipment.ts'
+import type { CaptureAccess, CaptureSettings } from '../equipment/recording-equipment.ts'
 import { type CaptureChoices, createCaptureDefaults } from './capture-defaults.ts'
 import type { PermissionGuide } from './permission-guide.ts'
 

@@ -1,8 +1,18 @@
 import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingPlatform } from '#bridge/contract.ts'
-import type { CaptureEngine, EngineSurroundings, NewRecording, RecordingUpload } from '../capture-engine.ts'
-import type { CreateLiveMeeting, LiveMeeting, LiveRecording, SoundSources } from '../live-meeting.ts'
+import type {
+  CaptureEngine,
+  EngineSurroundings,
+  NewRecording,
+  RecordingUpload,
+} from '../equipment/capture-engine.ts'
+import type {
+  CreateLiveMeeting,
+  LiveMeeting,
+  LiveRecording,
+  SoundSources,
+} from '../equipment/live-meeting.ts'
 
 /**
  * What every engine does alike: each recording has its folder and, beside the captured files, a live meeting. A stopped

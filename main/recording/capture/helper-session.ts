@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Clock } from '../../clock.ts'
 import { readLines } from '../../lines.ts'
 import { t } from '../../texts.ts'
-import type { CaptureStatus } from '../capture-engine.ts'
+import type { CaptureStatus } from '../equipment/capture-engine.ts'
 
 /** What the user chose to be filmed, or what the helper changed to. */
 export type CaptureSource = {

@@ -1,10 +1,15 @@
 import type { Clock } from '../../clock.ts'
 import { t } from '../../texts.ts'
-import type { CreateEngine, EngineSurroundings, NewRecording, RecordingEngine } from '../capture-engine.ts'
 import type { LookForCalls } from '../detection/look-for-calls.ts'
 import { detectedWindow, windowPlatform } from '../detection/meeting-windows.ts'
-import type { CreateLiveMeeting, SoundSources } from '../live-meeting.ts'
-import type { MeetingWindow } from '../meeting-detection.ts'
+import type {
+  CreateEngine,
+  EngineSurroundings,
+  NewRecording,
+  RecordingEngine,
+} from '../equipment/capture-engine.ts'
+import type { CreateLiveMeeting, SoundSources } from '../equipment/live-meeting.ts'
+import type { MeetingWindow } from '../equipment/meeting-detection.ts'
 import type { CaptureHelper } from './capture-helper.ts'
 import { CommonCapture } from './common-capture.ts'
 import { type CaptureSource, type HelperLine, HelperSession } from './helper-session.ts'

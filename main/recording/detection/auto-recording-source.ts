@@ -1,4 +1,4 @@
-import type { AutoRecordingSource, DetectedCall } from '../meeting-detection.ts'
+import type { AutoRecordingSource, DetectedCall } from '../equipment/meeting-detection.ts'
 import { detectedWindow } from './meeting-windows.ts'
 
 export function createAutoRecordingSource(): AutoRecordingSource {

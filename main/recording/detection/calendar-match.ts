@@ -1,6 +1,6 @@
 import { urlPlatform } from '#common/meeting-hosts.ts'
 import type { CalendarEvent } from '#common/records/calendar.ts'
-import type { DetectedCall } from '../meeting-detection.ts'
+import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import { only } from './meeting-windows.ts'
 
 const tolerance = 10 * 60_000

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MeetingPlatform } from '#bridge/contract.ts'
 import type { CalendarEvent } from '#common/records/calendar.ts'
-import type { DetectedCall } from '../meeting-detection.ts'
+import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import { matchingCalendarEvent } from './calendar-match.ts'
 import { callTitle, capturedMeetingTitle } from './captured-title.ts'
 

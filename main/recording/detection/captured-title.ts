@@ -2,7 +2,7 @@ import type { MeetingPlatform } from '#bridge/contract.ts'
 import { urlPlatform } from '#common/meeting-hosts.ts'
 import type { CalendarEvent } from '#common/records/calendar.ts'
 import { t } from '../../texts.ts'
-import type { CapturedTitle, DetectedCall } from '../meeting-detection.ts'
+import type { CapturedTitle, DetectedCall } from '../equipment/meeting-detection.ts'
 import { matchingCalendarEvent } from './calendar-match.ts'
 
 const longest = 240

@@ -1,4 +1,4 @@
-import type { MeetingDetection } from '../meeting-detection.ts'
+import type { MeetingDetection } from '../equipment/meeting-detection.ts'
 import { createAutoRecordingSource } from './auto-recording-source.ts'
 import { matchingCalendarEvent } from './calendar-match.ts'
 import { callTitle, capturedMeetingTitle } from './captured-title.ts'

@@ -1,5 +1,5 @@
 import type { MeetingPlatform } from '#bridge/contract.ts'
-import type { DetectedCall, MeetingWindow } from '../meeting-detection.ts'
+import type { DetectedCall, MeetingWindow } from '../equipment/meeting-detection.ts'
 
 /** What the computer shows at one moment. */
 export type Look = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DetectedCall, MeetingWindow } from '../meeting-detection.ts'
+import type { DetectedCall, MeetingWindow } from '../equipment/meeting-detection.ts'
 import { createAutoRecordingSource } from './auto-recording-source.ts'
 import { activeCall, callStillActive, detectMeetingPlatform, type MacSignals } from './mac-calls.ts'
 import { windowPlatform } from './meeting-windows.ts'

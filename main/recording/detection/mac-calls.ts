@@ -1,5 +1,5 @@
 import type { MeetingPlatform } from '#bridge/contract.ts'
-import type { DetectedCall, MeetingSignals, MeetingWindow } from '../meeting-detection.ts'
+import type { DetectedCall, MeetingSignals, MeetingWindow } from '../equipment/meeting-detection.ts'
 import {
   isBrowser,
   isNativeTeamsWindow,

@@ -1,5 +1,5 @@
 import type { RunTool } from '../../run-tool.ts'
-import type { MeetingSignals } from '../meeting-detection.ts'
+import type { MeetingSignals } from '../equipment/meeting-detection.ts'
 import type { LookForCalls } from './look-for-calls.ts'
 import { activeCall, callStillActive, detectMeetingPlatform } from './mac-calls.ts'
 

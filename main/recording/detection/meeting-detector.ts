@@ -1,4 +1,4 @@
-import type { MeetingDetector } from '../meeting-detection.ts'
+import type { MeetingDetector } from '../equipment/meeting-detection.ts'
 
 /** The time to say no before a call is recorded. */
 export const countdownTime = 6_000

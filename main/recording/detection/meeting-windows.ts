@@ -1,5 +1,5 @@
 import type { MeetingPlatform } from '#bridge/contract.ts'
-import type { DetectedCall, MeetingWindow } from '../meeting-detection.ts'
+import type { DetectedCall, MeetingWindow } from '../equipment/meeting-detection.ts'
 
 /** What tells whose window it is. */
 type TitledWindow = Pick<MeetingWindow, 'appName' | 'windowTitle' | 'bundleId'>

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import type { CalendarEvent, CaptureMode } from '#common/records/calendar.ts'
-import type { DetectedCall } from '../meeting-detection.ts'
+import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import { createMeetingEnd } from '../meeting-end.ts'
 import { pretendRecording } from '../pretended-recording.test-support.ts'
 import { createStart } from '../start-recording.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MeetingWindow } from '../meeting-detection.ts'
+import type { MeetingWindow } from '../equipment/meeting-detection.ts'
 import {
   type NativeMeetingSignals,
   type WindowsActivity,

@@ -1,4 +1,4 @@
-import type { DetectedCall, MeetingWindow } from '../meeting-detection.ts'
+import type { DetectedCall, MeetingWindow } from '../equipment/meeting-detection.ts'
 import { only, windowPlatform } from './meeting-windows.ts'
 
 /** What the native helper on Windows sees. */

@@ -1,6 +1,6 @@
 import type { RunTool } from '../../run-tool.ts'
 import { t } from '../../texts.ts'
-import type { MeetingWindow } from '../meeting-detection.ts'
+import type { MeetingWindow } from '../equipment/meeting-detection.ts'
 import type { LookForCalls } from './look-for-calls.ts'
 import { windowPlatform } from './meeting-windows.ts'
 import {

@@ -1,5 +1,5 @@
 import { systemClock } from '../../clock.ts'
-import type { CreateLiveMeeting } from '../live-meeting.ts'
+import type { CreateLiveMeeting } from '../equipment/live-meeting.ts'
 import { openLiveFeed } from './live-feed.ts'
 import { LiveMeeting } from './live-meeting.ts'
 import { openRelaySocket } from './relay-socket.ts'

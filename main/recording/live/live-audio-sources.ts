@@ -1,6 +1,6 @@
 import { closeSync, constants, fstatSync, ftruncateSync, openSync, readSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
-import type { SoundSources } from '../live-meeting.ts'
+import type { SoundSources } from '../equipment/live-meeting.ts'
 import { type CreateVoiceDetector, frameBytes } from './voice-detector.ts'
 
 const framesPerSecond = 50

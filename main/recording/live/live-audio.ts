@@ -1,5 +1,5 @@
 import type { Clock } from '../../clock.ts'
-import type { SoundSources } from '../live-meeting.ts'
+import type { SoundSources } from '../equipment/live-meeting.ts'
 import { type AudioJournal, bytesPerSecond, openAudioJournal } from './audio-journal.ts'
 import { type LiveAudioSources, openLiveAudioSources } from './live-audio-sources.ts'
 import { createLiveSpeech, type LiveSpeech } from './live-speech.ts'

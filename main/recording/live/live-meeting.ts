@@ -8,7 +8,7 @@ import type {
   LiveRecording,
   LiveMeeting as RecordedMeeting,
   SoundSources,
-} from '../live-meeting.ts'
+} from '../equipment/live-meeting.ts'
 import { createLiveAudio, type LiveAudio } from './live-audio.ts'
 import type { LiveFeed, OpenLiveFeed } from './live-feed.ts'
 import { createLiveQuestions } from './live-questions.ts'

@@ -3,7 +3,7 @@ import type { OverlayState, RecorderChannels, WidgetCommand } from '#bridge/cont
 import type { Electron } from '../../program.ts'
 import { getLocale, t } from '../../texts.ts'
 import { createWindowMessages } from '../../window-messages.ts'
-import type { CreateOverlay } from '../recording-overlay.ts'
+import type { CreateOverlay } from '../equipment/recording-overlay.ts'
 import { createOverlayPlace, isHeadsUp, isShown, type OverlayNeeds, within } from './overlay-place.ts'
 import { requireQuestion, requireUpload } from './overlay-requests.ts'
 

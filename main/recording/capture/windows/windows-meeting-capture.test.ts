@@ -8,7 +8,7 @@ import type { CaptureCommand, CaptureEvents, CaptureTrack } from '#bridge/contra
 import { faultsOf, readMarks, type Track, whole, writeMarks } from '#local/capture/sound-marks.ts'
 import { findProgram } from '#scripts/find-program.ts'
 import { createPlayedClock } from '../../../played-clock.test-support.ts'
-import type { LiveMeeting } from '../../live-meeting.ts'
+import type { LiveMeeting } from '../../equipment/live-meeting.ts'
 import { createRecordingFolders } from '../../recording-folders.ts'
 import { createWindowsMeetingCapture } from './windows-meeting-capture.ts'
 

@@ -5,17 +5,17 @@ import type { CaptureEvents, RecorderFile } from '#bridge/contract.ts'
 import type { Clock } from '../../../clock.ts'
 import type { Electron } from '../../../program.ts'
 import { t } from '../../../texts.ts'
+import type { LookForCalls } from '../../detection/look-for-calls.ts'
+import { windowPlatform } from '../../detection/meeting-windows.ts'
 import type {
   CreateEngine,
   EngineSurroundings,
   NewRecording,
   RecordingEngine,
   RecordingUpload,
-} from '../../capture-engine.ts'
-import type { LookForCalls } from '../../detection/look-for-calls.ts'
-import { windowPlatform } from '../../detection/meeting-windows.ts'
-import type { CreateLiveMeeting } from '../../live-meeting.ts'
-import type { MeetingWindow } from '../../meeting-detection.ts'
+} from '../../equipment/capture-engine.ts'
+import type { CreateLiveMeeting } from '../../equipment/live-meeting.ts'
+import type { MeetingWindow } from '../../equipment/meeting-detection.ts'
 import { CommonCapture } from '../common-capture.ts'
 import { convertTracks } from './convert-tracks.ts'
 import { createRecorderFiles, type RecorderFiles } from './recorder-files.ts'

@@ -1,7 +1,7 @@
 import type { RecordingAccess } from '#bridge/contract.ts'
-import { t } from '../texts.ts'
+import { t } from '../../texts.ts'
+import { createMeetingDetection } from '../detection/create-meeting-detection.ts'
 import type { RecordingEngine } from './capture-engine.ts'
-import { createMeetingDetection } from './detection/create-meeting-detection.ts'
 import type { RecordingEquipment } from './recording-equipment.ts'
 
 const unsupported: RecordingAccess = { microphone: false, systemAudio: false, video: false, supported: false }

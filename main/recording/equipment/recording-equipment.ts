@@ -1,10 +1,10 @@
 import type { CaptureDefaults, RecordingAccess, RecordingPermission } from '#bridge/contract.ts'
+import type { MeetingEnd } from '../meeting-end.ts'
+import type { RecordingParts } from '../recording-parts.ts'
+import type { Starting } from '../start-recording.ts'
 import type { CreateEngine, RecordingUpload } from './capture-engine.ts'
 import type { MeetingDetection } from './meeting-detection.ts'
-import type { MeetingEnd } from './meeting-end.ts'
 import type { CreateOverlay } from './recording-overlay.ts'
-import type { RecordingParts } from './recording-parts.ts'
-import type { Starting } from './start-recording.ts'
 
 /** What the system lets the app capture, and how the user grants it. */
 export type CaptureAccess = {

@@ -1,7 +1,7 @@
 import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
+import type { RecordingFolders } from '../recording-folders.ts'
 import type { LiveMeeting } from './live-meeting.ts'
 import type { MeetingWindow, TitleSource } from './meeting-detection.ts'
-import type { RecordingFolders } from './recording-folders.ts'
 
 export type NewRecording = {
   /** A UUID: the recording's folder and its meeting on the service have it, too. */
