@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { reducedMotion } from './reduced-motion.ts'
+import { growingTime, tryEachFrame } from './try-each-frame.ts'
 import './mobile-screen-transition.css'
 
 type Direction = 'push' | 'pop'
@@ -11,8 +12,6 @@ const movingParts = { screen: '.shell', settings: '.settings-content', apps: '.m
 
 /** Where each screen of a shell was scrolled to, by the screen's key. */
 const savedPositions = new WeakMap<Element, Map<string, number>>()
-/** Longer than a list of some thousand rows takes to be whole. */
-const growingTime = 3_000
 let latestTicket = 0
 let running: ViewTransition | undefined
 let hasMoved = false
@@ -92,22 +91,16 @@ function restorePositions(shell: Element | null, direction: Direction, knownKeys
   }
 }
 
-/** A long list draws its first rows first: the place where it was left may come a moment later. */
+/** The place where a long list was left may come a moment later. */
 function scrollTo(container: HTMLElement, position: number) {
-  const end = performance.now() + growingTime
-  const arrival = new AbortController()
+  const giveUp = tryEachFrame(() => {
+    container.scrollTop = position
+    return container.scrollTop >= Math.floor(position) || !container.isConnected
+  })
+  const signal = AbortSignal.timeout(growingTime)
   // Whoever scrolls meanwhile wants to be somewhere else.
   for (const type of ['pointerdown', 'wheel', 'keydown'])
-    container.addEventListener(type, () => arrival.abort(), { passive: true, signal: arrival.signal })
-
-  function goOn() {
-    if (arrival.signal.aborted) return
-    container.scrollTop = position
-    const isThere = container.scrollTop >= Math.floor(position)
-    if (isThere || !container.isConnected || performance.now() > end) arrival.abort()
-    else requestAnimationFrame(goOn)
-  }
-  goOn()
+    container.addEventListener(type, giveUp, { passive: true, signal })
 }
 
 /** For browsers without view transitions. */

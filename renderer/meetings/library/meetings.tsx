@@ -6,6 +6,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
+import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
 import { ComingUp } from '../agenda/coming-up.tsx'
 import { useMinutes } from '../agenda/use-calendar.ts'
 import { EventDetail } from '../detail/event-detail.tsx'
@@ -52,9 +53,6 @@ export function Meetings({ references, group }: LibraryScreenProps) {
   )
 }
 
-/** A long list draws its first rows first; this is longer than some thousand take. */
-const growingTime = 3_000
-
 /** Whoever comes back from a meeting goes on at its row. */
 function useReturnToRow(openId = '') {
   const isPhone = usePhoneLayout()
@@ -63,17 +61,14 @@ function useReturnToRow(openId = '') {
     const left = lastOpen.current
     lastOpen.current = openId
     if (openId || !left) return
-    const end = performance.now() + growingTime
-    let frame = 0
-    function look() {
-      if (document.activeElement !== document.body) return
+    return tryEachFrame(() => {
+      // The user is somewhere else by now.
+      if (document.activeElement !== document.body) return true
       const row = document.querySelector<HTMLElement>(`.open-meeting[data-meeting="${CSS.escape(left)}"]`)
       // A phone returns to where the list was scrolled to.
-      if (row) row.focus({ preventScroll: isPhone })
-      else if (performance.now() < end) frame = requestAnimationFrame(look)
-    }
-    look()
-    return () => cancelAnimationFrame(frame)
+      row?.focus({ preventScroll: isPhone })
+      return row !== null
+    })
   }, [openId, isPhone])
 }
 
