@@ -1,10 +1,10 @@
 import { vi } from 'vitest'
 import type { CalendarEvent, CaptureMode } from '#common/records/calendar.ts'
+import { createStart } from '../commands/start-recording.ts'
+import { createWidgetCommands } from '../commands/widget-commands.ts'
 import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import { createMeetingEnd } from '../meeting-end.ts'
 import { pretendRecording } from '../pretended-recording.test-support.ts'
-import { createStart } from '../start-recording.ts'
-import { createWidgetCommands } from '../widget-commands.ts'
 import { createCallFollower } from './follow-calls.ts'
 import type { Look } from './look-for-calls.ts'
 

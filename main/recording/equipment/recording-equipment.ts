@@ -1,7 +1,7 @@
 import type { CaptureDefaults, RecordingAccess, RecordingPermission } from '#bridge/contract.ts'
+import type { Starting } from '../commands/start-recording.ts'
 import type { MeetingEnd } from '../meeting-end.ts'
 import type { RecordingParts } from '../recording-parts.ts'
-import type { Starting } from '../start-recording.ts'
 import type { CreateEngine, RecordingUpload } from './capture-engine.ts'
 import type { MeetingDetection } from './meeting-detection.ts'
 import type { CreateOverlay } from './recording-overlay.ts'

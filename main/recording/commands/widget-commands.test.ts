@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { createMeetingEnd } from './meeting-end.ts'
-import { hold, pretendRecording } from './pretended-recording.test-support.ts'
-import { recordingSnapshot } from './recording-snapshot.ts'
+import { createMeetingEnd } from '../meeting-end.ts'
+import { hold, pretendRecording } from '../pretended-recording.test-support.ts'
+import { recordingSnapshot } from '../recording-snapshot.ts'
 import { createStart } from './start-recording.ts'
 import { createWidgetCommands } from './widget-commands.ts'
 

@@ -1,6 +1,6 @@
-import type { Program } from '../program.ts'
-import { t } from '../texts.ts'
-import type { RecordingParts } from './recording-parts.ts'
+import type { Program } from '../../program.ts'
+import { t } from '../../texts.ts'
+import type { RecordingParts } from '../recording-parts.ts'
 import type { Starting } from './start-recording.ts'
 
 /** Does what the web app asked by a link. Resolves to false when that has to wait until somebody signs in. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ben, pretendRecording } from './pretended-recording.test-support.ts'
+import { ben, pretendRecording } from '../pretended-recording.test-support.ts'
 import { createStart } from './start-recording.ts'
 
 const expired = 'Recording request expired. Start a new recording.'

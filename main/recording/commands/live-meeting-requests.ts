@@ -1,6 +1,6 @@
 import type { LiveAttachmentUpload, LiveSnapshotRequest } from '#bridge/contract.ts'
-import type { RecordingParts } from './recording-parts.ts'
-import { recordingSnapshot } from './recording-snapshot.ts'
+import type { RecordingParts } from '../recording-parts.ts'
+import { recordingSnapshot } from '../recording-snapshot.ts'
 
 const longId = /^[\da-f-]{36}$/i
 

@@ -1,10 +1,10 @@
 import type { WidgetCommand } from '#bridge/contract.ts'
 import { messageOf } from '#common/message-of.ts'
-import { t } from '../texts.ts'
-import { countdownTime } from './detection/meeting-detector.ts'
-import type { MeetingEnd } from './meeting-end.ts'
-import type { RecordingParts } from './recording-parts.ts'
-import { recordingSnapshot } from './recording-snapshot.ts'
+import { t } from '../../texts.ts'
+import { countdownTime } from '../detection/meeting-detector.ts'
+import type { MeetingEnd } from '../meeting-end.ts'
+import type { RecordingParts } from '../recording-parts.ts'
+import { recordingSnapshot } from '../recording-snapshot.ts'
 import type { Starting } from './start-recording.ts'
 
 type SourceCommand = Extract<WidgetCommand, `${'video' | 'microphone' | 'system'}-${string}`>

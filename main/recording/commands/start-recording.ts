@@ -1,8 +1,8 @@
 import type { RecordingAccess } from '#bridge/contract.ts'
 import { messageOf } from '#common/message-of.ts'
-import { t } from '../texts.ts'
-import type { CapturedTitle } from './equipment/meeting-detection.ts'
-import type { RecordingParts } from './recording-parts.ts'
+import { t } from '../../texts.ts'
+import type { CapturedTitle } from '../equipment/meeting-detection.ts'
+import type { RecordingParts } from '../recording-parts.ts'
 
 export type StartRequest = {
   video?: boolean
