@@ -9,13 +9,13 @@ import { NoContent } from '#renderer/kit/no-content.tsx'
 import { ActionRow } from '../actions/action-row.tsx'
 import type { ComposerReferences } from '../library/library-screen.ts'
 import { meetings } from '../meetings.ts'
-import { useAfterPaint } from '../rules/use-after-paint.ts'
 import { draftKey } from './draft-key.ts'
 import { MeetingHeading } from './meeting-heading.tsx'
 import { MeetingTabs } from './meeting-tabs.tsx'
 import { showPassage } from './show-passage.ts'
 import type { Tab } from './tab-content.ts'
 import { Transcript } from './transcript.tsx'
+import { useAfterPaint } from './use-after-paint.ts'
 
 type DetailProps = {
   meeting: Meeting

@@ -6,9 +6,9 @@ import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { showFailureToast } from '../failure-toast.ts'
 import { meetings } from '../meetings.ts'
-import { offeredPeople } from '../rules/offered-people.ts'
 import { isEmailOrEmpty, type PersonFields } from './directory.ts'
 import type { MobilePeopleSheetProps } from './mobile-people-sheet.tsx'
+import { offeredPeople } from './offered-people.ts'
 import { useDirectory } from './use-directory.ts'
 
 /** What is typed about a person who is there already, or who will get this id. */

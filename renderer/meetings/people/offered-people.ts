@@ -1,5 +1,5 @@
 import type { Person } from '#common/records/person.ts'
-import { normalize } from './people-matching.ts'
+import { normalize } from '../rules/people-matching.ts'
 
 type Wishes = {
   query: string
