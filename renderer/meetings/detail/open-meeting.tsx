@@ -12,9 +12,9 @@ import { useWebMeetingView } from '#renderer/data/web-notifications.ts'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import type { ComposerReferences } from '../library/library-screen.ts'
 import { localMeeting } from '../library/meeting-list.ts'
-import { closeMeeting } from '../library/open-meeting.ts'
-import { useToastForError } from '../library/use-toast-for-error.ts'
+import { closeMeeting } from '../navigation.ts'
 import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
+import { useToastForError } from '../use-toast-for-error.ts'
 import { MeetingDetail } from './meeting-detail.tsx'
 
 const kinds = ['meetings', 'action-items', 'runs', 'recordings']

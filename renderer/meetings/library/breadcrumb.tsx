@@ -10,7 +10,7 @@ import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { PhoneBack } from '#renderer/kit/phone-back.tsx'
 import { MeetingOptions } from '../detail/meeting-options.tsx'
-import { closeMeeting } from './open-meeting.ts'
+import { closeMeeting } from '../navigation.ts'
 
 /** Where one is, and the way back. */
 export function Breadcrumb() {

@@ -13,13 +13,13 @@ import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import { RemoveButton } from '#renderer/kit/remove-button.tsx'
 import { SwipeReference } from '#renderer/kit/swipe-reference.tsx'
+import { openMeeting } from '../navigation.ts'
 import { duration, people } from '../rules/meeting-facts.ts'
 import { processingMessage } from '../rules/meeting-state.ts'
 import { avatarPerson } from '../rules/people-matching.ts'
 import type { ComposerReferences } from './library-screen.ts'
 import { hasFailed } from './meeting-list.ts'
 import { MeetingProcessing } from './meeting-processing.tsx'
-import { openMeeting } from './open-meeting.ts'
 
 type RowProps = {
   meeting: Meeting

@@ -9,7 +9,7 @@ const { app } = await import('#renderer/app/app.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
 const { Meetings } = await import('./meetings.tsx')
-const { closeMeeting, openMeeting } = await import('./open-meeting.ts')
+const { closeMeeting, openMeeting } = await import('../navigation.ts')
 
 async function openMeetings() {
   await page.viewport(1280, 840)
