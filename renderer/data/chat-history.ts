@@ -6,6 +6,8 @@ import { createConversationHistory } from './chat-history/conversation-history.t
 import { createTranscriptScroll } from './chat-history/transcript-scroll.ts'
 import { apiBase } from './client.ts'
 
+export { peekChat } from './chat-history/chat-cache.ts'
+
 type Id = string | null | undefined
 
 /**

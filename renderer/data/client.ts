@@ -6,7 +6,7 @@ import { desktop } from './desktop.ts'
 export type { Session } from '@supabase/auth-js'
 export { ApiRequestError } from './client/api-request-error.ts'
 export { BACKEND_CONNECTION_ERROR } from './client/backend-fetch.ts'
-export { isSessionStored } from './client/create-backend.ts'
+export { type Backend, isSessionStored } from './client/create-backend.ts'
 export type { SessionListener, Transport } from './client/create-client.ts'
 export { browserApiUrl } from './client/service-addresses.ts'
 

@@ -1,7 +1,7 @@
 import type { Attachment } from '#common/records/attachment.ts'
 import type { ChatMessageData } from '#common/records/chat-message.ts'
 import { t } from '#renderer/data/texts.ts'
-import { type LocalAttachment, largestAttachment } from '#renderer/data/uploads/local-attachment.ts'
+import { type LocalAttachment, largestAttachment } from '#renderer/data/uploads.ts'
 
 /** In bytes. */
 export const MAX_ATTACHMENT_BYTES = largestAttachment

@@ -14,7 +14,7 @@ import { PersonReference } from '#renderer/conversations/references/person-refer
 import { picturesAsLinks } from '#renderer/conversations/references/pictures-as-links.ts'
 import { account, perAccount } from '#renderer/data/account.ts'
 import { bots, selectBots, useBots } from '#renderer/data/bots.ts'
-import { peekChat } from '#renderer/data/chat-history/chat-cache.ts'
+import { peekChat } from '#renderer/data/chat-history.ts'
 import { apiBase } from '#renderer/data/client.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { useLatestConversation } from './conversation-data.tsx'

@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { buildSettings } from '#common/build-settings.ts'
-import type { Backend } from '#renderer/data/client/create-backend.ts'
+import type { Backend } from '#renderer/data/client.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { EmailField } from './email-field.tsx'

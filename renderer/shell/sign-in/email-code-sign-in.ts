@@ -1,7 +1,7 @@
 import { isAuthRetryableFetchError, type Session } from '@supabase/auth-js'
 import { createStore } from 'zustand/vanilla'
 import type { TextKey } from '#common/texts.ts'
-import type { Backend } from '#renderer/data/client/create-backend.ts'
+import type { Backend } from '#renderer/data/client.ts'
 import { codeOnDemand } from '#renderer/kit/on-demand.tsx'
 import { isWholeCode, onlyDigits } from './code-digits.ts'
 import type { PendingSignInCode } from './pending-code.ts'
