@@ -1,7 +1,7 @@
 // node scripts/take-picture.ts URL picture.png [--width 390] [--height 844] [--dark] [--phone] [--whole] [--scale 2]
 import { parseArgs } from 'node:util'
 import { chromium } from 'playwright-core'
-import { findProgram } from '#scripts/find-program.ts'
+import { findProgram } from './find-program.ts'
 
 const { positionals, values } = parseArgs({
   allowPositionals: true,

@@ -1,4 +1,4 @@
-import type { LiveMeetingReference } from '#common/records/references.ts'
+import type { LiveMeetingReference } from '../records/references.ts'
 import { linkTitle } from './references.ts'
 
 /** Opens a question about a meeting in progress with a header that names the meeting. */

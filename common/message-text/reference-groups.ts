@@ -1,4 +1,4 @@
-import type { ReferenceGroup } from '#common/records/references.ts'
+import type { ReferenceGroup } from '../records/references.ts'
 
 /** Reads a link target that names several meetings or action items. */
 export function parseReferenceGroup(target: string): ReferenceGroup | null {

@@ -1,4 +1,4 @@
-import type { Reference } from '#common/records/references.ts'
+import type { Reference } from '../records/references.ts'
 
 /** A title inside a link must not end it early. */
 export function linkTitle(title: string) {

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { Dialog } from '#renderer/kit/dialog.tsx'
-import { MobileSheetHeader } from '#renderer/kit/mobile-sheet-header.tsx'
+import { Dialog } from './dialog.tsx'
+import { MobileSheetHeader } from './mobile-sheet-header.tsx'
 
 type FormSheetProps = ComponentProps<typeof MobileSheetHeader> & {
   title: string

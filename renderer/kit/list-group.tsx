@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
+import { MobileAnimatedList } from './mobile-animated-list.tsx'
 import './list-group.css'
 
 type ListGroupProps = {

@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { LoadingSpinner } from './loading-spinner.tsx'
 import './no-content.css'
 
 type NoContentProps = {

@@ -1,6 +1,6 @@
 import { Search, X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
-import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { IconButton } from './icon-button.tsx'
 import './search-box.css'
 
 type SearchBoxProps = ComponentProps<'input'> & {

@@ -1,7 +1,7 @@
 import { Check, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { IconButton } from './icon-button.tsx'
 import './status-line.css'
 
 type StatusLineProps = {

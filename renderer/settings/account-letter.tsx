@@ -1,5 +1,5 @@
 import type { Session } from '#renderer/data/client.ts'
-import { accountName } from '#renderer/settings/account-name.tsx'
+import { accountName } from './account-name.tsx'
 import './account-letter.css'
 
 /** The signed-in person's sign. Its first character is a whole one: a name may begin with an emoji. */

@@ -7,7 +7,7 @@ import './composer.css'
 
 await signInPage({ account: 'lively' })
 const { account } = await import('#renderer/data/account.ts')
-const { conversations } = await import('#renderer/conversations/conversations.ts')
+const { conversations } = await import('../conversations.ts')
 const { ComposerStrips } = await import('./composer-strips.tsx')
 
 test('the message replied to stands on one line, however it is written', async () => {

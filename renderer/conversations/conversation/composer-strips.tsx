@@ -1,11 +1,11 @@
 import { X } from 'lucide-react'
 import type { Bot } from '#common/records/bot.ts'
-import { conversations, useConversations } from '#renderer/conversations/conversations.ts'
-import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
-import { useReplyPreview } from '#renderer/conversations/transcript/use-reply-preview.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
+import { conversations, useConversations } from '../conversations.ts'
+import { ReplyPreview } from '../references/reply-preview.tsx'
+import { useReplyPreview } from '../transcript/use-reply-preview.ts'
 
 /** What the next message is about: a meeting in progress, or the message that it replies to. */
 export function ComposerStrips({ bot }: { bot: Bot }) {

@@ -1,10 +1,10 @@
 import { app } from '#renderer/app/app.ts'
-import { tooLargeText } from '#renderer/conversations/attachments/attachment-drafts.ts'
-import { conversations } from '#renderer/conversations/conversations.ts'
 import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import { messageOutbox, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
 import { largestAttachment } from '#renderer/data/uploads.ts'
+import { tooLargeText } from '../attachments/attachment-drafts.ts'
+import { conversations } from '../conversations.ts'
 import { useLatestConversation } from './conversation-data.tsx'
 
 function showFailure(error: unknown) {

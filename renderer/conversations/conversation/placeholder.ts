@@ -1,9 +1,9 @@
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Place } from '#renderer/app/place.ts'
-import { questionMovedOn } from '#renderer/conversations/questions/question-moved-on.ts'
-import { isInLibrary } from '#renderer/conversations/state.ts'
 import { t } from '#renderer/data/texts.ts'
+import { questionMovedOn } from '../questions/question-moved-on.ts'
+import { isInLibrary } from '../state.ts'
 
 type Surroundings = {
   bot: Bot

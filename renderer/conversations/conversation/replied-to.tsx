@@ -1,5 +1,5 @@
 import { CornerUpLeft } from 'lucide-react'
-import { ReplyPreview } from '#renderer/conversations/references/reply-preview.tsx'
+import { ReplyPreview } from '../references/reply-preview.tsx'
 
 /** Stands above a message: what it replies to. */
 export function RepliedTo({ content }: { content: string }) {

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import type { TranscriptRow } from '#renderer/conversations/exchanges/group-exchange-messages.ts'
 import { isWaiting, type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
+import type { TranscriptRow } from '../exchanges/group-exchange-messages.ts'
 
 const byTime = (a: ChatMessage, b: ChatMessage) =>
   a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0

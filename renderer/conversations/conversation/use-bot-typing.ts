@@ -1,7 +1,7 @@
 import type { Bot } from '#common/records/bot.ts'
-import { useConversations } from '#renderer/conversations/conversations.ts'
-import { useTypingIndicator } from '#renderer/conversations/transcript/use-typing-indicator.ts'
 import { activeRun, mainActivityRun } from '#renderer/data/bot-activity.ts'
+import { useConversations } from '../conversations.ts'
+import { useTypingIndicator } from '../transcript/use-typing-indicator.ts'
 import { useConversation } from './conversation-data.tsx'
 
 /** Whether the bot shows that it is at work, and with what. */

@@ -1,10 +1,10 @@
 import { useEffect, useMemo } from 'react'
 import type { Bot } from '#common/records/bot.ts'
 import { app, useApp } from '#renderer/app/app.ts'
-import { useConversation } from '#renderer/conversations/conversation/conversation-data.tsx'
 import { dismissBrowser } from '#renderer/data/cloud-computer.ts'
 import { Browser } from '#renderer/tools/browser/browser.tsx'
 import { finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
+import { useConversation } from '../conversation/conversation-data.tsx'
 
 type BrowserPlaceProps = {
   bot: Bot

@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import { app, useApp } from '#renderer/app/app.ts'
-import { useConversation } from '#renderer/conversations/conversation/conversation-data.tsx'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 import { finishBrowserHandoff } from '#renderer/tools/finish-browser-handoff.ts'
+import { useConversation } from '../conversation/conversation-data.tsx'
 
 const mobileBrowser = codeOnDemand(() => import('#renderer/tools/phone-browser/mobile-browser.tsx'))
 

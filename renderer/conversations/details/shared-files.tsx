@@ -5,7 +5,7 @@ import { t } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 
-const filesLibrary = codeOnDemand(() => import('#renderer/conversations/attachments/files-library.tsx'))
+const filesLibrary = codeOnDemand(() => import('../attachments/files-library.tsx'))
 
 /** Opens everything that the user and the bots have sent each other. */
 export function SharedFiles() {

@@ -8,7 +8,7 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { Settled } from '#renderer/kit/settled.tsx'
 import { usePortions } from '#renderer/kit/use-portions.ts'
-import { ConnectorLogo } from '#renderer/tools/connector-logo.tsx'
+import { ConnectorLogo } from '../connector-logo.tsx'
 import type { Catalogue } from './catalogue.ts'
 
 type CatalogueBodyProps = { catalogue: Catalogue; onOpen: (app: Plugin) => void }

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { isPending } from '#renderer/tools/browser/desktop-browser-session.ts'
+import { isPending } from '../browser/desktop-browser-session.ts'
 import type { BrowserSession } from './browser-session.ts'
 import { createReconnectSchedule } from './reconnect-schedule.ts'
 import { createRemoteKeyboard, type KeyboardCommand } from './remote-keyboard.ts'

@@ -2,7 +2,7 @@ import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
-import { isPending } from '#renderer/tools/browser/desktop-browser-session.ts'
+import { isPending } from '../browser/desktop-browser-session.ts'
 
 export type BrowserConversation = {
   /** The bot's requests for help in its browser, answered ones too. */
