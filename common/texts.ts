@@ -33,7 +33,7 @@ type ValueArguments<Text extends string> = Text extends unknown
  * The text in the current language. A literal must be in the English catalogue; a text that is only known
  * at run time, such as a service's message, comes back as it is when no catalogue has it.
  */
-export type Translate = <Text extends string>(
+type Translate = <Text extends string>(
   text: string extends Text ? Text : TextKey,
   ...values: ValueArguments<Text>
 ) => string

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 
-export type ToolLimits = {
+type ToolLimits = {
   /** In milliseconds; the program is killed then. */
   patience: number
   /** In bytes; a program that says more is killed. */

@@ -1,6 +1,6 @@
 import type { Attachment } from './attachment.ts'
 
-export type ChatMessageKind =
+type ChatMessageKind =
   | 'text'
   | 'file'
   | 'question'

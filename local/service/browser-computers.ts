@@ -17,7 +17,7 @@ const fieldsOf: Record<ComputerState['site'], Field[]> = {
 }
 
 /** What a viewer draws. It tells nothing of who has control: the remote screen looks the same for everyone. */
-export type RemoteScreen = {
+type RemoteScreen = {
   site: ComputerState['site']
   signedInAs: string
   fields: (Field & { text: string; isFocused: boolean })[]
@@ -51,7 +51,7 @@ const enter = 65293
 const lastCharacter = /(?:\p{RGI_Emoji}|.)$/sv
 
 /** The cloud computers of all bots: a browser each, which the bot uses and its user may take over. */
-export function createComputers({ now, world }: ServiceContext) {
+function createComputers({ now, world }: ServiceContext) {
   const computers = new Map<string, Computer>()
   /** The key in a viewer's address stands for one generation of one computer. */
   const keys = new Map<string, { bot: string; generation: string }>()

@@ -138,7 +138,7 @@ export function createTraffic({ now, closing }: { now: () => number; closing: Ab
 
 export type Traffic = ReturnType<typeof createTraffic>
 
-export function matchPattern(pattern: RequestPattern) {
+function matchPattern(pattern: RequestPattern) {
   const [path = '', method] = pattern.split(' ').reverse()
   const wanted = path.split('/').slice(1)
   return (request: RecordedRequest) => {

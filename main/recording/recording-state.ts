@@ -2,7 +2,7 @@ import type { CalendarAgenda } from '#common/records/calendar.ts'
 import type { CapturedTitle, DetectedCall } from './equipment/meeting-detection.ts'
 
 /** What the tray's menu says in place of events, or below them. A text by its English wording. */
-export type CalendarStatus =
+type CalendarStatus =
   | ''
   | 'Loading calendar…'
   | 'Connect a calendar to see events'
@@ -10,7 +10,7 @@ export type CalendarStatus =
   | 'Unable to open calendar event'
 
 /** A start that waits until the user has granted what it needs. */
-export type PermissionStart = { owner: string; video: boolean; title: CapturedTitle }
+type PermissionStart = { owner: string; video: boolean; title: CapturedTitle }
 
 /** What desktop recording keeps in mind beside the recording itself. Times are in milliseconds. */
 export type RecordingState = {

@@ -241,6 +241,6 @@ function withLibraryLinks(text: string, { section, referenceGroup, activeMeeting
 }
 
 /** Ids of the bots that a text links, in order. */
-export function mentionedBots(text: string) {
+function mentionedBots(text: string) {
   return [...text.matchAll(/\[[^\]]+\]\(bot:([^?\s)]+)\)/g)].flatMap(([, id]) => (id ? [id] : []))
 }

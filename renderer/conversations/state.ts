@@ -5,7 +5,7 @@ import type { Run } from '#common/records/run.ts'
 import type { Place } from '#renderer/app/place.ts'
 
 /** Where the composer opens its search for bots ("@") or meetings and actions ("#"). */
-export type ComposerPickerPlace = { kind: '@' | '#'; left: number; top: number; nonce: number }
+type ComposerPickerPlace = { kind: '@' | '#'; left: number; top: number; nonce: number }
 
 export type ConversationsState = {
   /** Of the selected bot. */

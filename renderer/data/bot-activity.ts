@@ -5,4 +5,4 @@ export {
   useActivityBots,
 } from './bot-activity/bot-activity-observer.tsx'
 export { activeRun, mainActivityRun, workerActivityRun } from './bot-activity/runs-at-work.ts'
-export { WorkerActivity, type WorkerActivityEvent } from './bot-activity/worker-activity.ts'
+export { WorkerActivity } from './bot-activity/worker-activity.ts'

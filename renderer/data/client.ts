@@ -7,7 +7,6 @@ export type { Session } from '@supabase/auth-js'
 export { ApiRequestError } from './client/api-request-error.ts'
 export { BACKEND_CONNECTION_ERROR } from './client/backend-fetch.ts'
 export { type Backend, isSessionStored } from './client/create-backend.ts'
-export type { SessionListener, Transport } from './client/create-client.ts'
 export { browserApiUrl } from './client/service-addresses.ts'
 
 /** Whoever serves the page may name the service that goes with it. */

@@ -76,5 +76,3 @@ export function createCalendars(
 
 const hasNot = (id: string) => (accounts: readonly ConnectedAccount[]) =>
   accounts.every((one) => one.id !== id)
-
-export type Calendars = ReturnType<typeof createCalendars>

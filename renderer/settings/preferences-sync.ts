@@ -64,8 +64,6 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
   return { store, sync, save }
 }
 
-export type PreferencesSync = ReturnType<typeof createPreferencesSync>
-
 async function fetchLanguage(preferences: Preferences) {
   try {
     await within(timeLimits.setting, fetchTexts(interfaceLocale(preferences)), () => {

@@ -20,7 +20,7 @@ export type StormMessage = {
   content: string
   file?: StormFile
 }
-export type StormFile = { id: string; kind: 'photo' | 'document'; size: number }
+type StormFile = { id: string; kind: 'photo' | 'document'; size: number }
 
 /** What a user does with the app's data layer, without the app around it. */
 const storm = {

@@ -37,7 +37,7 @@ function matcher(query: string) {
   }
 }
 
-export function findEverywhere(account: Account, query: string): SearchHit[] {
+function findEverywhere(account: Account, query: string): SearchHit[] {
   const { matches, snippet } = matcher(query)
   const hits: SearchHit[] = []
   const take = (found: SearchHit[]) => hits.push(...found.slice(0, mostOfAKind))

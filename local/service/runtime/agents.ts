@@ -16,7 +16,7 @@ type RunState = { account: Account; bot: string; run: Run; log: EventLog<RunEven
 type Task = (state: RunState) => Promise<void>
 
 /** The agent runtime: takes messages, lets bots answer them, and tells who is busy with what. */
-export function createAgents(context: ServiceContext) {
+function createAgents(context: ServiceContext) {
   const { world, now, closing } = context
   const submissions = new Map<string, AcceptedChat>()
   const states = new Map<string, RunState>()

@@ -12,7 +12,7 @@ const distance = 12
 const longestStay = 10 * 60_000
 
 /** One line of the helper that watches the system's settings. */
-export type SettingsWindow = {
+type SettingsWindow = {
   /** The app may record the screen. */
   video?: boolean
   settingsWindowPresent?: boolean

@@ -53,7 +53,7 @@ export type CaptureEngine = {
 }
 
 /** What is recorded besides or instead of the microphone. */
-export type CaptureSources = {
+type CaptureSources = {
   /** A window or a screen is chosen. */
   readonly videoEnabled: boolean
   /** Of the chosen window, when it shows a meeting. */

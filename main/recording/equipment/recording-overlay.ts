@@ -2,7 +2,7 @@ import type { LiveAttachmentUpload, RecordingStateSnapshot, WidgetCommand } from
 import type { Attachment } from '#common/records/attachment.ts'
 
 /** What the floating overlay asks of the recording. */
-export type OverlayRequests = {
+type OverlayRequests = {
   state: () => RecordingStateSnapshot
   command: (action: WidgetCommand) => Promise<void>
   /** One of the overlay's menus was opened or closed. */

@@ -20,7 +20,7 @@ const longestEnd = 5 * 60_000
 /** Of the running transcript, in characters. */
 const mostShown = 1_200
 
-export type RelayEvents = {
+type RelayEvents = {
   ready: () => void
   interrupted: () => void
   turn: (turn: TranscriptTurn) => void

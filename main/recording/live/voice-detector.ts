@@ -1,10 +1,10 @@
 /** 20 milliseconds of sound. */
 export const frameBytes = 640
 
-export type Heard = 'voice' | 'silence' | 'unclear'
+type Heard = 'voice' | 'silence' | 'unclear'
 
 /** Tells voice from silence, one frame after the other. */
-export type VoiceDetector = {
+type VoiceDetector = {
   hear: (frame: Uint8Array) => Heard
   destroy: () => void
 }

@@ -21,7 +21,7 @@ import { groupExchangeMessages } from '../exchanges/group-exchange-messages.ts'
 import { useBotStream } from '../streaming/use-bot-stream.ts'
 import { knownMessages, visibleMessages } from './transcript-messages.ts'
 
-export type ConversationData = {
+type ConversationData = {
   history: ReturnType<typeof useChatHistory>
   stream: ReturnType<typeof useBotStream>
   /** What the service has. */

@@ -24,7 +24,7 @@ export function placeholderFor(place: Place, { bot, visible, reply, hasFiles }: 
 }
 
 /** Whether a question of the bot still waits for the user. */
-export function hasOpenQuestion(messages: readonly ChatMessage[]) {
+function hasOpenQuestion(messages: readonly ChatMessage[]) {
   return messages.some(
     ({ id, kind }) =>
       kind === 'question' &&

@@ -2,8 +2,6 @@ import { createStore } from 'zustand/vanilla'
 import type { ExchangeMessage, ExchangePage } from '#common/records/exchange-message.ts'
 import { t } from '#renderer/data/texts.ts'
 
-export type ExchangeHistory = ReturnType<typeof createExchangeHistory>
-
 export type ExchangeState = {
   /** Oldest first. */
   messages: readonly ExchangeMessage[]

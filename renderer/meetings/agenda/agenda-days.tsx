@@ -10,7 +10,7 @@ import { dayKey, time } from './calendar-time.ts'
 import { CaptureChoice, JoinSwitch } from './capture-choice.tsx'
 import './agenda-days.css'
 
-export type DaysView = {
+type DaysView = {
   now: Date
   isSearching?: boolean
   /** The days that show all their events, by `dayKey`. */

@@ -66,7 +66,7 @@ export function agendaPage(offset: number, known: readonly CalendarEvent[], view
   return { offset, start, hasEvents, days, next: nextAgendaOffset(start, shownDays, hasEvents, offset) }
 }
 
-export function hasEnded({ start, end }: CalendarEvent, now: Date) {
+function hasEnded({ start, end }: CalendarEvent, now: Date) {
   return date(end ?? start) <= now
 }
 

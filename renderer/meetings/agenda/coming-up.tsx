@@ -108,7 +108,7 @@ function savedUpcoming(meetings: readonly Meeting[], searchQuery: string, page: 
   })
 }
 
-export function SavedUpcoming({ meetings, open }: Pick<ComingUpProps, 'meetings' | 'open'>) {
+function SavedUpcoming({ meetings, open }: Pick<ComingUpProps, 'meetings' | 'open'>) {
   if (!meetings.length) return null
   return (
     <ul className="saved-upcoming">

@@ -199,8 +199,6 @@ export function createMeetingChanges(app: App) {
 const speakersOf = ({ utterances, participants, added_attendees }: Meeting) =>
   JSON.stringify([utterances?.map(({ speaker }) => speaker), participants, added_attendees])
 
-export type MeetingChanges = ReturnType<typeof createMeetingChanges>
-
 function tellOf(edit: SpeakerEdit) {
   switch (edit.operation) {
     case 'remove':

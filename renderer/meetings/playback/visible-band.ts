@@ -10,7 +10,7 @@ export const findPlayedPassage = (playback: Element) => playback.querySelector('
  * Where a passage stands, and the part of the page where it can be read: below what stays at the top, above what lies
  * over the end.
  */
-export function findVisibleBand(passage: Element | null) {
+function findVisibleBand(passage: Element | null) {
   const playback = passage?.closest('.meeting-playback')
   const library = playback?.closest('.meeting-library')
   if (!passage || !playback || !library) return undefined

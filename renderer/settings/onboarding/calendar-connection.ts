@@ -78,5 +78,3 @@ export function createCalendarConnection(
     follow: () => watchUpdates(read, ({ event_type }) => event_type === 'connectors', true),
   }
 }
-
-export type CalendarConnection = ReturnType<typeof createCalendarConnection>

@@ -146,5 +146,3 @@ export function createTriggerRouting(api: Api) {
 
   return { store, refresh, save, failureOf: (key: TriggerKey) => rowOf(nameOf(key)).failure }
 }
-
-export type TriggerRouting = ReturnType<typeof createTriggerRouting>
