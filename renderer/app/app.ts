@@ -9,7 +9,7 @@ import { desktop } from '#renderer/data/desktop.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
-import { mobileScreenTransition } from '#renderer/kit/mobile-screen-transition.ts'
+import { mobileScreenTransition } from '#renderer/kit/phone/mobile-screen-transition.ts'
 import { firstPlace, meetingTarget, type Place, placeAfter } from './place.ts'
 
 /** What the app needs of the page around it. A test hands in its own. */

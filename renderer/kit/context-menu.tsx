@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { focusFirstItem, moveByKey } from './menu-keys.ts'
-import { PhoneBack } from './phone-back.tsx'
+import { PhoneBack } from './phone/phone-back.tsx'
 import { placeBeside } from './place-beside.ts'
 import { useOutsideChange } from './use-outside-press.ts'
 import './context-menu.css'

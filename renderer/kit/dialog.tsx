@@ -4,9 +4,9 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { IconButton } from './icon-button.tsx'
 import { keepTabInside, tabbable } from './keep-tab-inside.ts'
-import { PhoneBack } from './phone-back.tsx'
+import { PhoneBack } from './phone/phone-back.tsx'
+import { useDrawerSwipe } from './phone/use-drawer-swipe.ts'
 import { findOpeners, keepOpeners, returnFocus } from './return-focus.ts'
-import { useDrawerSwipe } from './use-drawer-swipe.ts'
 import './dialog.css'
 
 type DialogProps = {

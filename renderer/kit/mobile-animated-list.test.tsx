@@ -4,8 +4,8 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { preferReducedMotion } from '#renderer/phone.test-support.ts'
 import '#renderer/styles/layers.css'
 import { MobileAnimatedList } from './mobile-animated-list.tsx'
-import { MobileLibrarySearch } from './mobile-library-search.tsx'
-import { MobileSheetHeader } from './mobile-sheet-header.tsx'
+import { MobileLibrarySearch } from './phone/mobile-library-search.tsx'
+import { MobileSheetHeader } from './phone/mobile-sheet-header.tsx'
 
 function list(names: string[], options: { allSizes?: boolean; enabled?: boolean } = {}) {
   return (

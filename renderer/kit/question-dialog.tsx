@@ -1,7 +1,7 @@
 import * as AlertDialog from '@radix-ui/react-alert-dialog'
 import { type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { PhoneBack } from './phone-back.tsx'
+import { PhoneBack } from './phone/phone-back.tsx'
 import { findOpeners, returnFocus } from './return-focus.ts'
 import './dialog.css'
 import './question-dialog.css'

@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import '#renderer/styles/layers.css'
+import { useMobileNavigation } from './phone/use-mobile-navigation.ts'
 import { ResizeHandle } from './resize-handle.tsx'
-import { useMobileNavigation } from './use-mobile-navigation.ts'
 
 beforeEach(() => page.viewport(1280, 840))
 

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone, touch } from '#renderer/phone.test-support.ts'
 import '#renderer/styles/layers.css'
-import { hapticsKey, mobileFeedback } from './mobile-feedback.ts'
+import { hapticsKey, mobileFeedback } from './phone/mobile-feedback.ts'
 import { Toaster } from './toaster.tsx'
 
 const shown = (text: string) => page.getByRole('listitem').filter({ hasText: text })

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
-import { PhoneBack } from '#renderer/kit/phone-back.tsx'
+import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { copyBubble, restingBounds } from './bubble-copy.ts'
 import { messageMenuLayout } from './message-menu-layout.ts'
 import {

@@ -1,5 +1,5 @@
 import { isPhoneLayout } from '#renderer/data/platform.ts'
-import { mobileFeedback } from '#renderer/kit/mobile-feedback.ts'
+import { mobileFeedback } from '#renderer/kit/phone/mobile-feedback.ts'
 
 /** What a press on a message takes hold of. */
 const bubbles = '.bubble, .attachment-card'

@@ -1,4 +1,4 @@
-import { mobileFeedback } from '#renderer/kit/mobile-feedback.ts'
+import { mobileFeedback } from '#renderer/kit/phone/mobile-feedback.ts'
 
 /** Calls `notify` when a reaction comes while it is being watched; not for what was there before. */
 export function createReactionFeedback(notify: () => void) {

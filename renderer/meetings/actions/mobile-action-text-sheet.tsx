@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { createPortal } from 'react-dom'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { FormSheet } from '#renderer/kit/form-sheet.tsx'
+import { FormSheet } from '#renderer/kit/phone/form-sheet.tsx'
 import './action-form.css'
 
 type SheetProps = {

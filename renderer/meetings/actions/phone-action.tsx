@@ -4,7 +4,7 @@ import { t } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { SaveState } from '#renderer/kit/editors/save-state.tsx'
 import { useInlineDraft } from '#renderer/kit/editors/use-inline-draft.ts'
-import { SwipeReference } from '#renderer/kit/swipe-reference.tsx'
+import { SwipeReference } from '#renderer/kit/phone/swipe-reference.tsx'
 import { meetings } from '../meetings.ts'
 import {
   ActionAssignee,

@@ -8,7 +8,7 @@ import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
-import { PhoneBack } from '#renderer/kit/phone-back.tsx'
+import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { MeetingOptions } from '../detail/meeting-options.tsx'
 import { closeMeeting } from '../navigation.ts'
 

@@ -1,7 +1,7 @@
 import { Search, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { IconButton } from './icon-button.tsx'
+import { IconButton } from '../icon-button.tsx'
 import { PhoneBack } from './phone-back.tsx'
 import './mobile-library-search.css'
 

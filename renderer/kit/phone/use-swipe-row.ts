@@ -1,7 +1,7 @@
 import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { useOutsidePress } from '../use-outside-press.ts'
 import { mobileFeedback } from './mobile-feedback.ts'
-import { useOutsidePress } from './use-outside-press.ts'
 
 /** Travel at which a reference is taken, and at which a released side stays open. */
 const commitTravel = 72

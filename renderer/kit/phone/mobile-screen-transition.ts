@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
-import { reducedMotion } from './reduced-motion.ts'
-import { growingTime, tryEachFrame } from './try-each-frame.ts'
+import { reducedMotion } from '../reduced-motion.ts'
+import { growingTime, tryEachFrame } from '../try-each-frame.ts'
 import './mobile-screen-transition.css'
 
 type Direction = 'push' | 'pop'

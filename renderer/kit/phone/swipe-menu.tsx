@@ -10,9 +10,9 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { t } from '#renderer/data/texts.ts'
-import { focusFirstItem, moveByKey } from './menu-keys.ts'
+import { focusFirstItem, moveByKey } from '../menu-keys.ts'
+import { placeBeside } from '../place-beside.ts'
 import { PhoneBack } from './phone-back.tsx'
-import { placeBeside } from './place-beside.ts'
 import './swipe-menu.css'
 
 export type SwipeAction = {

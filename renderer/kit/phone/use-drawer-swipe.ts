@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 import { isPhoneLayout, subscribePhoneLayout } from '#renderer/data/platform.ts'
-import { reducedMotion } from './reduced-motion.ts'
+import { reducedMotion } from '../reduced-motion.ts'
 
 type Gesture = {
   finger: number

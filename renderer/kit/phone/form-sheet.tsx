@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { Dialog } from './dialog.tsx'
+import { Dialog } from '../dialog.tsx'
 import { MobileSheetHeader } from './mobile-sheet-header.tsx'
 
 type FormSheetProps = ComponentProps<typeof MobileSheetHeader> & {

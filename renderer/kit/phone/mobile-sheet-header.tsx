@@ -1,6 +1,6 @@
 import { Check, ChevronLeft, X } from 'lucide-react'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { IconButton } from './icon-button.tsx'
+import { IconButton } from '../icon-button.tsx'
 import './mobile-sheet-header.css'
 
 type MobileSheetHeaderProps = {
