@@ -1,5 +1,5 @@
 import { useApp } from '#renderer/app/app.ts'
-import { Composer } from '#renderer/conversations/conversation/composer.tsx'
+import { Composer } from '#renderer/conversations/composer/composer.tsx'
 import { ConversationPane } from '#renderer/conversations/conversation/conversation-pane.tsx'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { ErrorBoundary } from '#renderer/kit/error-boundary.tsx'

@@ -5,7 +5,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
 import { conversations, useConversations } from '../conversations.ts'
 import { ReplyPreview } from '../references/reply-preview.tsx'
-import { useReplyPreview } from '../transcript/use-reply-preview.ts'
+import { useReplyPreview } from './use-reply-preview.ts'
 
 /** What the next message is about: a meeting in progress, or the message that it replies to. */
 export function ComposerStrips({ bot }: { bot: Bot }) {
