@@ -23,7 +23,7 @@ import { chipsOf, documentText } from './composer-document.ts'
 import { type ComposerSurroundings, createComposerEditor, replaceText } from './composer-editor.ts'
 import { botOptions, type ComposerMenu, type ComposerPicker, referenceOptions } from './composer-menu.ts'
 import { ComposerMenuPopup } from './composer-menu-popup.tsx'
-import { composerPlaceholder } from './composer-placeholder.ts'
+import { composerPlaceholder } from './placeholder.ts'
 import { useMenuReferences } from './use-menu-references.ts'
 import './composer-input.css'
 

@@ -1,5 +1,6 @@
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { Reference } from '#common/records/references.ts'
 import type { Place } from '#renderer/app/place.ts'
 import { t } from '#renderer/data/texts.ts'
 import { questionMovedOn } from '../questions/question-moved-on.ts'
@@ -31,4 +32,16 @@ function hasOpenQuestion(messages: readonly ChatMessage[]) {
       !messages.some(({ role, reply_to }) => role === 'user' && reply_to === id) &&
       !questionMovedOn(messages, id),
   )
+}
+
+/** The same with references in the draft: it asks about these, and without any for `fallback`. */
+export function composerPlaceholder(references: readonly Reference[], fallback: string) {
+  const count = (kind: Reference['kind']) =>
+    new Set(references.filter((reference) => reference.kind === kind).map(({ id }) => id)).size
+  const meetings = count('meeting')
+  const actions = count('action-item')
+  if (meetings && actions) return t('Ask about this meeting context…')
+  if (meetings) return meetings === 1 ? t('Ask about this meeting…') : t('Ask about these meetings…')
+  if (actions) return actions === 1 ? t('Ask about this action…') : t('Ask about these actions…')
+  return fallback
 }
