@@ -24,7 +24,7 @@ import { listenToShortcuts } from './shortcuts.ts'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import './shell.css'
 
-export { readAhead } from '#renderer/conversations/conversation/message-markdown.tsx'
+export { readAhead } from '#renderer/conversations/message/message-markdown.tsx'
 
 const detailsPane = codeOnDemand(() => import('#renderer/conversations/details/details-pane.tsx'))
 const modalHost = codeOnDemand(() => import('./modal-host.tsx'))

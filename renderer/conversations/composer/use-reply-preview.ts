@@ -1,4 +1,4 @@
-import { useLastShown } from '../transcript/use-last-shown.ts'
+import { useLastShown } from '../use-last-shown.ts'
 
 const closingTime = 220
 

@@ -19,7 +19,7 @@ import { transcript } from '../composer-handle.ts'
 import { conversations, useConversations } from '../conversations.ts'
 import { groupExchangeMessages } from '../exchanges/group-exchange-messages.ts'
 import { useBotStream } from '../streaming/use-bot-stream.ts'
-import { knownMessages, visibleMessages } from './transcript-messages.ts'
+import { knownMessages, visibleMessages } from '../transcript/transcript-messages.ts'
 
 type ConversationData = {
   history: ReturnType<typeof useChatHistory>

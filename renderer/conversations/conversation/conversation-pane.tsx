@@ -9,7 +9,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { conversations } from '../conversations.ts'
 import { BotExchange } from '../exchanges/bot-exchange.tsx'
-import { Transcript } from './transcript.tsx'
+import { Transcript } from '../transcript/transcript.tsx'
 import './conversation-pane.css'
 
 /** The selected bot's conversation, or one that it has with another bot. */

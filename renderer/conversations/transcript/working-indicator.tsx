@@ -1,4 +1,4 @@
-import { useLastShown } from './use-last-shown.ts'
+import { useLastShown } from '../use-last-shown.ts'
 import './working-indicator.css'
 
 type WorkingIndicatorProps = {

@@ -2,10 +2,10 @@ import { type ComponentProps, memo } from 'react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { useLocale } from '#renderer/data/texts.ts'
 import { ErrorBoundary } from '#renderer/kit/error-boundary.tsx'
+import { MessageRow } from '../message/message-row.tsx'
 import { messageDate } from '../message-date.ts'
 import { ExchangeRow } from './exchange-row.tsx'
 import { JobRow } from './job-row.tsx'
-import { MessageRow } from './message-row.tsx'
 import { beginsStretch } from './transcript-messages.ts'
 
 type TranscriptRowProps = ComponentProps<typeof MessageRow> & {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { useLastShown } from '../use-last-shown.ts'
 import { createReactionFeedback, incomingReactionFeedback } from './reaction-feedback.ts'
-import { useLastShown } from './use-last-shown.ts'
 import './reaction-badge.css'
 
 type ReactionBadgeProps = {

@@ -4,8 +4,8 @@ import { messageOutbox, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
 import { largestAttachment } from '#renderer/data/uploads.ts'
 import { tooLargeText } from '../attachments/attachment-drafts.ts'
+import { useLatestConversation } from '../conversation/conversation-data.tsx'
 import { conversations } from '../conversations.ts'
-import { useLatestConversation } from './conversation-data.tsx'
 
 function showFailure(error: unknown) {
   app().showError(t(messageSendErrorMessage(error)))

@@ -1,8 +1,8 @@
 import type { Bot } from '#common/records/bot.ts'
 import { activeRun, mainActivityRun } from '#renderer/data/bot-activity.ts'
+import { useConversation } from '../conversation/conversation-data.tsx'
 import { useConversations } from '../conversations.ts'
-import { useTypingIndicator } from '../transcript/use-typing-indicator.ts'
-import { useConversation } from './conversation-data.tsx'
+import { useTypingIndicator } from './use-typing-indicator.ts'
 
 /** Whether the bot shows that it is at work, and with what. */
 export function useBotTyping(bot: Bot) {

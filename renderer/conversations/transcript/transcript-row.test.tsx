@@ -7,7 +7,7 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 test('a message that can’t be drawn takes none of the others along', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await signInPage()
-  const { ConversationProvider } = await import('./conversation-data.tsx')
+  const { ConversationProvider } = await import('../conversation/conversation-data.tsx')
   const { TranscriptRow } = await import('./transcript-row.tsx')
   const question = (id: string, options: unknown) =>
     ({
