@@ -39,8 +39,7 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
             meeting={meeting}
             directory={directory}
             references={references}
-            isToday={label === t('Today')}
-            isUpcoming={label === t('Upcoming')}
+            tells={label === t('Today') ? 'time' : label === t('Upcoming') ? 'both' : 'day'}
             onRemove={canRemove && label !== t('Upcoming') ? remove : undefined}
           />
         </li>

@@ -25,16 +25,14 @@ type RowProps = {
   meeting: Meeting
   directory: readonly Person[]
   references: ComposerReferences
-  /** Its day is the heading's: only the time is told. */
-  isToday: boolean
-  /** Both count for what is still to come. */
-  isUpcoming: boolean
+  /** What the heading above leaves to be told of its date. */
+  tells: 'day' | 'time' | 'both'
   /** Missing where meetings can't be removed. */
   onRemove?: (meeting: Meeting) => Promise<void>
 }
 
 export const MeetingRow = memo(function MeetingRow(props: RowProps) {
-  const { meeting, directory, references, isToday, isUpcoming, onRemove } = props
+  const { meeting, directory, references, tells, onRemove } = props
   const isPhone = usePhoneLayout()
   const { id, title, source = '', started_at, local } = meeting
   const isReferenced = references.has('meeting', id)
@@ -43,7 +41,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
   const open = () => openMeeting(id)
   const seconds = duration(meeting)
   const [day, time] = [dayText(started_at), timeText(started_at)]
-  const when = isUpcoming ? t('{{v0}} · {{v1}}', { v0: day, v1: time }) : isToday ? time : day
+  const when = tells === 'both' ? t('{{v0}} · {{v1}}', { v0: day, v1: time }) : tells === 'time' ? time : day
 
   const row = (
     // biome-ignore lint/a11y/noStaticElementInteractions: the button inside does the same; this only makes it larger.
