@@ -1,5 +1,4 @@
 import { type ReactElement, type ReactNode, useEffect, useState } from 'react'
-import type { Bot } from '#common/records/bot.ts'
 import type { Plugin, PluginCatalogPage, PluginTool, TriggerRoute } from '#common/records/connected-apps.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -13,6 +12,7 @@ import { PluginDetails } from '#renderer/tools/apps/plugin-details.tsx'
 import { CloudTerminal } from '#renderer/tools/bot/cloud-terminal.tsx'
 import { Memory } from '#renderer/tools/bot/memory.tsx'
 import { pretend } from './pretended-service.ts'
+import { sampleBot } from './sample-bot.ts'
 
 const nothing = () => {}
 
@@ -165,21 +165,7 @@ const tools: PluginTool[] = [
 ]
 pretend('/plugins/Steps/tools', tools)
 
-const marlowe: Bot = {
-  id: 'marlowe',
-  name: 'Marlowe',
-  description: '',
-  label: '',
-  color: '#7cbdb5',
-  avatar: '',
-  preview: '',
-  unread: 0,
-  pinned: false,
-  pinned_at: null,
-  hidden: false,
-  created_at: '2026-01-01T09:00:00Z',
-  updated_at: '2026-01-01T09:00:00Z',
-}
+const marlowe = sampleBot({ id: 'marlowe', name: 'Marlowe', color: '#7cbdb5' })
 pretend('/bots', [marlowe])
 pretend('/bots/marlowe/memory', {
   own: `Mira runs **Foliotill**, which makes tills for bookshops.

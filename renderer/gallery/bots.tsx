@@ -8,29 +8,22 @@ import { CreateTeammate } from '../conversations/bots/create-teammate.tsx'
 import { MobileTeam } from '../conversations/bots/mobile-team.tsx'
 import { NewChat } from '../conversations/bots/new-chat.tsx'
 import { ExchangeEntry } from '../conversations/exchanges/exchange-entry.tsx'
+import { sampleBot } from './sample-bot.ts'
 import './bots.css'
 
 const nothing = () => {}
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
 
-function bot(name: string, color: string, preview: string, more: Partial<Bot> = {}): Bot {
-  return {
+const bot = (name: string, color: string, preview: string, more: Partial<Bot> = {}) =>
+  sampleBot({
     id: name,
     name,
     color,
     preview,
-    description: '',
-    label: '',
-    unread: 0,
-    pinned: false,
-    pinned_at: null,
-    hidden: false,
-    avatar: '',
     created_at: minutesAgo(90_000),
     updated_at: minutesAgo(4000),
     ...more,
-  }
-}
+  })
 
 const portrait = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="teal" d="M0 0h8v8H0z"/><circle cx="4" cy="9" r="4" fill="gold"/><circle cx="4" cy="3.5" r="1.6" fill="white"/></svg>',

@@ -1,6 +1,5 @@
 import { ArrowUp, AtSign, Hash } from 'lucide-react'
 import { type ReactElement, type ReactNode, useState } from 'react'
-import type { Bot } from '#common/records/bot.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import type { ShownAttachment } from '../conversations/attachments/attachment.ts'
@@ -9,6 +8,7 @@ import { ComposerAttachments } from '../conversations/attachments/composer-attac
 import { FilePreview } from '../conversations/attachments/file-preview.tsx'
 import { ComposerInput, type ComposerPicker } from '../conversations/composer/composer-input.tsx'
 import { VoiceInput } from '../conversations/composer/voice-input.tsx'
+import { sampleBot } from './sample-bot.ts'
 import './writing.css'
 
 const nothing = () => {}
@@ -18,23 +18,7 @@ const bots = [
   ['milo', 'Follow-up', '#60a886'],
   ['kai', 'Travel', '#dc9e7e'],
   ['ines', 'Ines’ assistant', '#79b9cf'],
-].map(
-  ([id = '', name = '', color = '']): Bot => ({
-    id,
-    name,
-    color,
-    description: '',
-    label: '',
-    preview: '',
-    unread: 0,
-    pinned: false,
-    pinned_at: null,
-    hidden: false,
-    avatar: '',
-    created_at: '',
-    updated_at: '',
-  }),
-)
+].map(([id = '', name = '', color = '']) => sampleBot({ id, name, color }))
 
 /** A landscape of its own colour, so that a gallery has something to step through. */
 function photo(name: string, hue: number, width = 1200, height = 900): ShownAttachment {
