@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { chatErrorMessage, messageSendErrorMessage } from '#renderer/data/error-message.ts'
-import { mount } from '../mount.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
 import { useChatErrorToasts } from './chat-errors.ts'
 
 const lost = 'Connection lost. Please try again.'

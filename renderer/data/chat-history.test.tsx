@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { mount } from '../mount.test-support.ts'
-import { signInPage } from '../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { owner } = await signInPage({ account: 'lively' })
 const { account } = await import('./account.ts')

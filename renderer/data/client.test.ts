@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
-import { startService } from '../service.test-support.ts'
+import { startService } from '#renderer/service.test-support.ts'
 import { createBackend } from './client/create-backend.ts'
 import { createClient } from './client/create-client.ts'
 

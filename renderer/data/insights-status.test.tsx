@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { mount } from '../mount.test-support.ts'
-import { signInPage } from '../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { owner, service } = await signInPage({ account: 'empty' })
 const { publishEvent } = await import('./events/event-bus.ts')

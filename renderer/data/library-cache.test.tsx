@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { mount } from '../mount.test-support.ts'
-import { signInPage } from '../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service, owner } = await signInPage({ account: 'empty' })
 const { clearLibraryOwner, updateLibrary, useLibraryResource } = await import('./library-cache.ts')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { signInPage } from '../signed-in-page.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { owner, service } = await signInPage({ account: 'lively' })
 const { account } = await import('./account.ts')

@@ -1,11 +1,11 @@
 import type { ReactElement, ReactNode } from 'react'
 import type { CalendarEvent, CaptureMode } from '#common/records/calendar.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
-import { AgendaDays } from '../meetings/agenda/agenda-days.tsx'
-import { agendaPage } from '../meetings/agenda/agenda-pages.ts'
-import { dayAfter, dayKey } from '../meetings/agenda/calendar-time.ts'
-import { AgendaLoading, ComingUp } from '../meetings/agenda/coming-up.tsx'
-import { ConnectCalendar } from '../meetings/agenda/connect-calendar.tsx'
+import { AgendaDays } from '#renderer/meetings/agenda/agenda-days.tsx'
+import { agendaPage } from '#renderer/meetings/agenda/agenda-pages.ts'
+import { dayAfter, dayKey } from '#renderer/meetings/agenda/calendar-time.ts'
+import { AgendaLoading, ComingUp } from '#renderer/meetings/agenda/coming-up.tsx'
+import { ConnectCalendar } from '#renderer/meetings/agenda/connect-calendar.tsx'
 import { pretend } from './pretended-service.ts'
 
 const nothing = () => {}

@@ -1,11 +1,11 @@
 import type { ReactElement } from 'react'
 import { createPortal } from 'react-dom'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { BrowserOverlay } from '../tools/browser/browser-overlay.tsx'
-import { BrowserPreview } from '../tools/browser/browser-preview.tsx'
-import type { DesktopBrowserState } from '../tools/browser/desktop-browser-session.ts'
-import { WebBrowserControls } from '../tools/browser/web-browser.tsx'
-import type { WebBrowserState } from '../tools/browser/web-browser-session.ts'
+import { BrowserOverlay } from '#renderer/tools/browser/browser-overlay.tsx'
+import { BrowserPreview } from '#renderer/tools/browser/browser-preview.tsx'
+import type { DesktopBrowserState } from '#renderer/tools/browser/desktop-browser-session.ts'
+import { WebBrowserControls } from '#renderer/tools/browser/web-browser.tsx'
+import type { WebBrowserState } from '#renderer/tools/browser/web-browser-session.ts'
 import './browser.css'
 
 const nothing = () => {}

@@ -1,12 +1,12 @@
 import { type ReactElement, type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { InviteDialog } from '../meetings/invite/invite-dialog.tsx'
-import { type NewMeetingState, newMeeting } from '../meetings/invite/new-meeting.ts'
-import { NewMeetingControl } from '../meetings/invite/new-meeting-control.tsx'
-import { PhoneAppDialog, PhoneCallGuide } from '../meetings/invite/phone-dialogs.tsx'
-import { RecordingHere, RecordingPanel } from '../meetings/invite/recording-panel.tsx'
+import { InviteDialog } from '#renderer/meetings/invite/invite-dialog.tsx'
+import { type NewMeetingState, newMeeting } from '#renderer/meetings/invite/new-meeting.ts'
+import { NewMeetingControl } from '#renderer/meetings/invite/new-meeting-control.tsx'
+import { PhoneAppDialog, PhoneCallGuide } from '#renderer/meetings/invite/phone-dialogs.tsx'
+import { RecordingHere, RecordingPanel } from '#renderer/meetings/invite/recording-panel.tsx'
 import { pretend } from './pretended-service.ts'
-import '../shell/sidebar/sidebar.css'
+import '#renderer/shell/sidebar/sidebar.css'
 
 const nothing = () => {}
 const phases = ['idle', 'starting', 'recording', 'paused', 'stopping', 'uploading'] as const

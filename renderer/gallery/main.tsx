@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { resolveLocale } from '#common/locales.ts'
-import { setLocale } from '../data/texts.ts'
-import '../styles/layers.css'
+import { setLocale } from '#renderer/data/texts.ts'
+import '#renderer/styles/layers.css'
 import { Gallery } from './gallery.tsx'
 import { screens } from './screens.tsx'
 

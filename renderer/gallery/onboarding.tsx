@@ -1,11 +1,11 @@
 import type { ReactElement } from 'react'
 import type { RecordingAccess } from '#bridge/contract.ts'
-import type { Api } from '../data/create-api.ts'
-import type { OnboardingOptions } from '../settings/onboarding/create-onboarding.ts'
-import { MeetingOnboarding } from '../settings/onboarding/meeting-onboarding.tsx'
-import type { MeetingOnboardingState } from '../settings/onboarding/onboarding-state.ts'
-import { RecordingPermissionsDialog } from '../settings/recording/recording-permissions-dialog.tsx'
-import { WorkspaceSetup } from '../settings/workspace-setup.tsx'
+import type { Api } from '#renderer/data/create-api.ts'
+import type { OnboardingOptions } from '#renderer/settings/onboarding/create-onboarding.ts'
+import { MeetingOnboarding } from '#renderer/settings/onboarding/meeting-onboarding.tsx'
+import type { MeetingOnboardingState } from '#renderer/settings/onboarding/onboarding-state.ts'
+import { RecordingPermissionsDialog } from '#renderer/settings/recording/recording-permissions-dialog.tsx'
+import { WorkspaceSetup } from '#renderer/settings/workspace-setup.tsx'
 
 const nothing = () => {}
 const never = new Promise<never>(nothing)

@@ -1,10 +1,10 @@
 import { type ReactElement, type ReactNode, useLayoutEffect } from 'react'
 import googleMeet from '#assets/platforms/google-meet.svg'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
-import { createLiveChat } from '../floating/overlay/live-chat.ts'
-import { createOverlay } from '../floating/overlay/overlay.ts'
-import { OverlayPage } from '../floating/overlay/overlay-page.tsx'
-import { PermissionGuide } from '../floating/permission-guide/permission-guide.tsx'
+import { createLiveChat } from '#renderer/floating/overlay/live-chat.ts'
+import { createOverlay } from '#renderer/floating/overlay/overlay.ts'
+import { OverlayPage } from '#renderer/floating/overlay/overlay-page.tsx'
+import { PermissionGuide } from '#renderer/floating/permission-guide/permission-guide.tsx'
 
 const recording: OverlayState = {
   locale: 'en',

@@ -1,9 +1,12 @@
 import { type ReactElement, type ReactNode, useState } from 'react'
 import { createStore } from 'zustand/vanilla'
-import { BrowserHelp } from '../tools/phone-browser/browser-help.tsx'
-import { type BrowserScreenState, createBrowserScreen } from '../tools/phone-browser/browser-screen.ts'
-import { type BrowserSessionState, createBrowserSession } from '../tools/phone-browser/browser-session.ts'
-import { MobileBrowserView } from '../tools/phone-browser/mobile-browser-view.tsx'
+import { BrowserHelp } from '#renderer/tools/phone-browser/browser-help.tsx'
+import { type BrowserScreenState, createBrowserScreen } from '#renderer/tools/phone-browser/browser-screen.ts'
+import {
+  type BrowserSessionState,
+  createBrowserSession,
+} from '#renderer/tools/phone-browser/browser-session.ts'
+import { MobileBrowserView } from '#renderer/tools/phone-browser/mobile-browser-view.tsx'
 import { remotePage } from './browser.tsx'
 
 const nothing = () => {}

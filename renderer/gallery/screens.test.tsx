@@ -1,7 +1,7 @@
 import axe from 'axe-core'
 import { describe, expect, test } from 'vitest'
-import '../styles/layers.css'
-import { mount } from '../mount.test-support.ts'
+import '#renderer/styles/layers.css'
+import { mount } from '#renderer/mount.test-support.ts'
 import { Gallery } from './gallery.tsx'
 import { screens } from './screens.tsx'
 

@@ -9,12 +9,12 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import type { Preferences } from '#renderer/data/preferences.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
-import { type AccountDeletion, createAccountDeletion } from '../settings/account-deletion.ts'
-import { AppSettings } from '../settings/app-settings.tsx'
-import { DeleteAccount, DeleteAccountDialog } from '../settings/delete-account.tsx'
-import { createSettings, type Settings } from '../settings/settings.ts'
-import { SignOutDialog } from '../settings/sign-out-dialog.tsx'
-import { UpdatesSection } from '../settings/updates/updates-section.tsx'
+import { type AccountDeletion, createAccountDeletion } from '#renderer/settings/account-deletion.ts'
+import { AppSettings } from '#renderer/settings/app-settings.tsx'
+import { DeleteAccount, DeleteAccountDialog } from '#renderer/settings/delete-account.tsx'
+import { createSettings, type Settings } from '#renderer/settings/settings.ts'
+import { SignOutDialog } from '#renderer/settings/sign-out-dialog.tsx'
+import { UpdatesSection } from '#renderer/settings/updates/updates-section.tsx'
 
 const nothing = () => {}
 

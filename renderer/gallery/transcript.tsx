@@ -1,10 +1,10 @@
 import { type ReactElement, useEffect } from 'react'
 import { toast } from 'sonner'
+import { ReactionBadge } from '#renderer/conversations/message/reaction-badge.tsx'
+import { showNotice } from '#renderer/conversations/notifications/show-notice.tsx'
+import { WorkingIndicator } from '#renderer/conversations/transcript/working-indicator.tsx'
 import { t } from '#renderer/data/texts.ts'
 import { Toaster } from '#renderer/kit/toaster.tsx'
-import { ReactionBadge } from '../conversations/message/reaction-badge.tsx'
-import { showNotice } from '../conversations/notifications/show-notice.tsx'
-import { WorkingIndicator } from '../conversations/transcript/working-indicator.tsx'
 import './transcript.css'
 
 const activities = [

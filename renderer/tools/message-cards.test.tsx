@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatMessageData } from '#common/records/chat-message.ts'
-import { mount } from '../mount.test-support.ts'
-import { signInPage } from '../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 let service: Awaited<ReturnType<typeof signInPage>>['service']
 let botId = ''

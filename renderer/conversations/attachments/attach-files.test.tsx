@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, server, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
-import { mount } from '../../mount.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
 import { AppFileDrop } from './app-file-drop.tsx'
 import { ComposerAttachments } from './composer-attachments.tsx'
 

@@ -4,8 +4,8 @@ import '#renderer/styles/layers.css'
 import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
-import { mount } from '../../mount.test-support.ts'
-import { signInPage } from '../../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { ShownAttachment } from './attachment.ts'
 
 let session: Awaited<ReturnType<typeof signInPage>>

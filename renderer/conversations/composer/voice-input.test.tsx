@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { mount } from '../../mount.test-support.ts'
-import { signInPage } from '../../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const onResult = vi.fn<(text: string, send: boolean) => void>()
 const onBusy = vi.fn<(isBusy: boolean) => void>()

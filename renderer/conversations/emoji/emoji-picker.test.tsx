@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
-import { mount } from '../../mount.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
 import { emojiCatalogue } from './emoji-catalogue.ts'
 import { EmojiPicker } from './emoji-picker.tsx'
 import { searchEmoji } from './search-emoji.ts'

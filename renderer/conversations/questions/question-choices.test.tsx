@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { mount } from '../../mount.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
 import { questionAnswer } from './question-answer.ts'
 import { QuestionChoices } from './question-choices.tsx'
 import { questionMovedOn } from './question-moved-on.ts'

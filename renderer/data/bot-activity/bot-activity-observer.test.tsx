@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
-import { mount } from '../../mount.test-support.ts'
-import { signInPage } from '../../signed-in-page.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { owner, service } = await signInPage({ account: 'lively', botPace: 0 })
 const { account } = await import('../account.ts')

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { mount } from '../../mount.test-support.ts'
+import { mount } from '#renderer/mount.test-support.ts'
 import { publishEvent, watchEvents } from './event-bus.ts'
 import { useLiveUpdates, watchUpdates } from './live-updates.ts'
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startWorkspace } from '../../workspace.test-support.ts'
+import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { createDesktopHandoff } from './desktop-handoff.ts'
 
 function start({ isWindows = false } = {}) {

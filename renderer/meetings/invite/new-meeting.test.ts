@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { ApiRequestError } from '#renderer/data/client.ts'
-import { startWorkspace } from '../../workspace.test-support.ts'
+import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { createNewMeeting } from './new-meeting.ts'
 import { describePhone } from './phone-platform.ts'
 
