@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
-import { serviceCommands } from '#local/service/browser-commands.ts'
+import { serviceCommands } from '#local/service/page-test-commands.ts'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
 import { findProgram } from '#scripts/find-program.ts'
 
