@@ -7,7 +7,7 @@ import {
   refusingAccounts,
   triggerServicesOf,
 } from './application-api/triggers.ts'
-import { browserAccidents, createBrowserAccidents } from './browser-accidents.ts'
+import { browserAccidents, createBrowserAccidents } from './browsers/browser-accidents.ts'
 import type { ServiceContext } from './context.ts'
 import { page } from './web-app.ts'
 import type { Account } from './world.ts'

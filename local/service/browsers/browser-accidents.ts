@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { HTTPException } from 'hono/http-exception'
+import type { ServiceContext } from '../context.ts'
+import type { ComputerAccident } from '../contract.ts'
 import { computersOf } from './browser-computers.ts'
-import type { ServiceContext } from './context.ts'
-import type { ComputerAccident } from './contract.ts'
 
 const accidents: Record<ComputerAccident, string> = {
   disconnect: 'Break the connection',

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
+import type { ServiceContext } from '../context.ts'
 import { computersOf, type RemoteInput } from './browser-computers.ts'
-import type { ServiceContext } from './context.ts'
 
 export const viewerPath = '/computer/live'
 

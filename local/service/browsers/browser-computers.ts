@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import type { ServiceContext } from './context.ts'
-import type { ComputerState } from './contract.ts'
-import type { Account } from './world.ts'
+import type { ServiceContext } from '../context.ts'
+import type { ComputerState } from '../contract.ts'
+import type { Account } from '../world.ts'
 
 const hour = 3_600_000
 const longestText = 60

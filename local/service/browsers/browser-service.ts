@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
-import { refuse, requireBot } from './application-api/requests.ts'
+import { refuse, requireBot } from '../application-api/requests.ts'
+import type { ServiceContext } from '../context.ts'
 import { computersOf } from './browser-computers.ts'
 import { browserViewerPage } from './browser-viewer.ts'
 import { viewerPath } from './browser-viewer-server.ts'
-import type { ServiceContext } from './context.ts'
 
 /** The cloud computers of bots: connecting, watching, taking control, and the page that shows one. */
 export function createBrowserService(context: ServiceContext) {

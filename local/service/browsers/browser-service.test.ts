@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { ChatPage } from '#common/records/chat-message.ts'
+import { type LocalService, startLocalService } from '../service.ts'
 import type { RemoteInput } from './browser-computers.ts'
-import { type LocalService, startLocalService } from './service.ts'
 
 const running: LocalService[] = []
 afterEach(() => Promise.all(running.splice(0).map((service) => service.close())))
