@@ -4,7 +4,8 @@ import { extname, join } from 'node:path'
 import type { RecordingTiming } from '#bridge/contract.ts'
 import { type RunTool, runTool } from '../../run-tool.ts'
 import { t } from '../../texts.ts'
-import { fullDisk, tellOfFullDisk } from '../full-disk.ts'
+import { runEncoder } from '../encoder.ts'
+import { tellOfFullDisk } from '../full-disk.ts'
 
 /** A track that was captured in several pieces. Offsets are in seconds; a negative one marks a piece to leave out. */
 type Piece = { file: string; offset: number }
@@ -14,7 +15,6 @@ type SoundTrack = 'system' | 'microphone'
 /** In seconds. */
 const longestRecording = 21_600
 const mostPieces = 5
-const patience = 60 * 60_000
 
 /**
  * Makes what the service takes from what was captured: `audio.m4a`, the computer's sound and the microphone in one,
@@ -28,8 +28,7 @@ export async function prepareRecording(
   run: RunTool = runTool,
 ) {
   const path = (name: string) => join(directory, name)
-  const start = (args: string[]) =>
-    run(encoder, ['-nostdin', '-y', '-v', 'error', ...args], { patience, failsWith: fullDisk })
+  const start = (args: string[]) => runEncoder(run, encoder, args)
   const input = (name: string) => ['-protocol_whitelist', 'file,pipe', '-i', path(name)]
 
   /** A name never holds half a file. Nor do two encoders share one: the program outlives an app that is killed. */

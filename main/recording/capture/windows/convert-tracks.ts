@@ -3,10 +3,9 @@ import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { type RunTool, runTool } from '../../../run-tool.ts'
 import { t } from '../../../texts.ts'
+import { runEncoder } from '../../encoder.ts'
 import { fullDisk, tellOfFullDisk } from '../../full-disk.ts'
 import { recorderFiles } from './recorder-files.ts'
-
-const patience = 60 * 60_000
 
 const sound = (begins: number) => {
   // A computer that slept leaves a hole, of which only the time stamps tell.
@@ -60,14 +59,7 @@ export async function convertTracks(folder: string, encoder: string | undefined,
     const input = ['-protocol_whitelist', 'file,pipe', '-f', 'concat', '-i', list]
     const output = ['-movflags', '+faststart', '-abort_on', 'empty_output', '-f', 'mp4', unfinished]
     try {
-      await run(
-        encoder,
-        ['-nostdin', '-y', '-v', 'error', ...input, ...options(files[0].begins), ...output],
-        {
-          patience,
-          failsWith: fullDisk,
-        },
-      )
+      await runEncoder(run, encoder, [...input, ...options(files[0].begins), ...output])
       await rename(unfinished, join(folder, result))
     } catch (error) {
       // Its own verdict on what was recorded will always be the same: go on without the track.
