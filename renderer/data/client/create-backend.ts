@@ -19,10 +19,12 @@ export type Backend = {
 
 const sessionKeyEnd = '-auth-token'
 
+const storedSessionKey = () => Object.keys(localStorage).find((key) => key.endsWith(sessionKeyEnd))
+
 /** Whether somebody is probably signed in, before it is known where the backend is. */
 export function isSessionStored() {
   try {
-    return Object.keys(localStorage).some((key) => key.endsWith(sessionKeyEnd))
+    return storedSessionKey() !== undefined
   } catch {
     return false
   }
@@ -31,8 +33,7 @@ export function isSessionStored() {
 /** The token of whoever is probably signed in. It may have expired. */
 export function storedAccessToken(): string | undefined {
   try {
-    const key = Object.keys(localStorage).find((key) => key.endsWith(sessionKeyEnd)) ?? ''
-    return JSON.parse(localStorage.getItem(key) ?? '{}').access_token
+    return JSON.parse(localStorage.getItem(storedSessionKey() ?? '') ?? '{}').access_token
   } catch {
     return undefined
   }
