@@ -100,6 +100,8 @@ export default defineConfig({
           globalSetup: 'e2e/build-app.ts',
           // Each runs a service, a browser and perhaps the desktop app.
           maxWorkers: '50%',
+          // Without a turn of its own, it can't run with others that have another number of workers.
+          sequence: { groupOrder: 1 },
           ...patient,
         },
       },
