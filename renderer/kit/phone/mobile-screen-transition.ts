@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { reducedMotion } from '../reduced-motion.ts'
-import { growingTime, tryEachFrame } from '../try-each-frame.ts'
+import { tryEachFrame } from '../try-each-frame.ts'
 import './mobile-screen-transition.css'
 
 type Direction = 'push' | 'pop'
@@ -93,14 +93,10 @@ function restorePositions(shell: Element | null, direction: Direction, knownKeys
 
 /** The place where a long list was left may come a moment later. */
 function scrollTo(container: HTMLElement, position: number) {
-  const giveUp = tryEachFrame(() => {
+  tryEachFrame(() => {
     container.scrollTop = position
     return container.scrollTop >= Math.floor(position) || !container.isConnected
   })
-  const signal = AbortSignal.timeout(growingTime)
-  // Whoever scrolls meanwhile wants to be somewhere else.
-  for (const type of ['pointerdown', 'wheel', 'keydown'])
-    container.addEventListener(type, giveUp, { passive: true, signal })
 }
 
 /** For browsers without view transitions. */

@@ -1,21 +1,18 @@
+import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
 import { scrollToPassage } from '../playback/visible-band.ts'
 
-/** How long a transcript may take to be drawn, in milliseconds. */
-const patience = 10_000
+/** A transcript of many hours may take long on a busy computer. */
+const patience = 60_000
 
 /**
  * Scrolls to a passage once all before it are drawn: a search may only just have ended, and a long transcript comes in
  * portions. The returned function gives up.
  */
 export function showPassage(index: number) {
-  const latest = performance.now() + patience
-  let frame = requestAnimationFrame(look)
-
-  function look() {
+  return tryEachFrame(() => {
     const passage = document.querySelectorAll('.transcript-fragment')[index]
-    if (passage?.id === `utterance-${index}`) scrollToPassage(passage)
-    else if (performance.now() < latest) frame = requestAnimationFrame(look)
-  }
-
-  return () => cancelAnimationFrame(frame)
+    if (passage?.id !== `utterance-${index}`) return false
+    scrollToPassage(passage)
+    return true
+  }, patience)
 }
