@@ -8,6 +8,8 @@ type ToolLimits = {
   longestOutput?: number
   /** Words among its errors that mean a failure, whatever its exit code says. */
   failsWith?: RegExp
+  /** Kills the program. */
+  signal?: AbortSignal
 }
 
 /** Resolves to what the program printed. Rejects when it can't start, fails, or passes a limit. */
@@ -15,12 +17,17 @@ export type RunTool = (file: string, args: readonly string[], limits: ToolLimits
 
 const execute = promisify(execFile)
 
-export const runTool: RunTool = async (file, args, { patience, longestOutput = 1024 * 1024, failsWith }) => {
+export const runTool: RunTool = async (
+  file,
+  args,
+  { patience, longestOutput = 1024 * 1024, failsWith, signal },
+) => {
   const { stdout, stderr } = await execute(file, args, {
     timeout: patience,
     maxBuffer: longestOutput,
     killSignal: 'SIGKILL',
     windowsHide: true,
+    signal,
   })
   if (failsWith?.test(stderr)) throw Object.assign(new Error(stderr.trim()), { stderr })
   return stdout

@@ -221,6 +221,27 @@ test('a recording that is thrown away while it is being sent is gone, and nothin
   expect(controller).toMatchObject({ error: '', pending: [], phase: 'idle' })
 })
 
+test('a recording whose upload hangs is thrown away at once, and the service forgets it last', async () => {
+  const { controller, upload, forget, saved, stopAndSend } = await pretendRecording()
+  const hanging = Promise.withResolvers<void>()
+  upload.mockReturnValueOnce(hanging.promise)
+  await controller.start('Hangs')
+  const hangs = controller.active?.id ?? ''
+  await controller.stop()
+  await expect.poll(() => upload).toHaveBeenCalledTimes(1)
+  await controller.start('Behind it')
+  const behind = controller.active?.id ?? ''
+  await controller.stop()
+  await controller.remove(behind)
+  await controller.remove(hangs)
+  await controller.start('Next')
+  await stopAndSend()
+  expect(saved).toHaveBeenCalledTimes(1)
+  expect(forget.mock.calls.map(([id]) => id)).toEqual([behind])
+  hanging.resolve()
+  await expect.poll(() => forget.mock.calls.map(([id]) => id)).toEqual([behind, hangs])
+})
+
 test('after four hours a recording is stopped and kept, and five minutes before there is a warning', async () => {
   const { controller, clock, onLimit, upload } = await pretendRecording()
   await controller.start()

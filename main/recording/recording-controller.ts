@@ -190,21 +190,13 @@ export class RecordingController {
     // On disk as well, should the app end before the recording is gone.
     await engine.discard(id).catch(() => {})
     if (this.active?.id === id) return this.stop()
-    const sent = this.#sent(id)
     // Nobody need wait for it any more, not even the app's end.
     this.#outgoing.delete(id)
     if (this.retryingId === id) this.retryingId = null
     this.#options.changed()
-    // The service must see the deletion last.
-    await sent?.catch(() => {})
     await engine.cancel(id)
     this.#forgetFailure(id)
     await this.refresh()
-  }
-
-  /** Settles with the recording's upload, if that runs. */
-  #sent(id: string) {
-    return this.#outgoing.get(id) ?? (this.retryingId === id ? this.#retry : undefined)
   }
 
   #send(recording: ActiveRecording) {
@@ -289,7 +281,7 @@ export class RecordingController {
   async remove(id: string) {
     const { engine, removeRemote } = this.#options
     const { session } = this
-    const isBeingSent = this.#sent(id) !== undefined
+    const isBeingSent = this.sending.includes(id)
     const isHere = isBeingSent || this.pending.some((pending) => pending.id === id)
     if (!session || !isHere || this.active?.id === id || this.#removals.has(id))
       throw new Error(t('Pending recording unavailable.'))

@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { access, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
@@ -47,13 +48,15 @@ export function createRecordingFolders({
   now: () => number
   /** Deletes what the service may have of the owner's recording. */
   forget: (id: string, owner: string) => Promise<void>
-  /** Brings what is in the folder to the service. */
-  sync: (directory: string, recording: RecordingUpload) => Promise<void>
+  /** Brings what is in the folder to the service. The signal tells that nobody wants that any more. */
+  sync: (directory: string, recording: RecordingUpload, signal: AbortSignal) => Promise<void>
 }) {
   /** The recording that is being captured. */
   let captureId: string | undefined
   /** Thrown away, and being finished by whoever did so. */
   const canceling = new Set<string>()
+  /** Uploads by recording. Each has ended once nothing more of it can reach the service. */
+  const uploads = new Map<string, { unwanted: AbortController; ended: Promise<unknown> }>()
 
   function directory(id: string) {
     if (!uuid.test(id)) throw new Error(t('Invalid meeting ID'))
@@ -74,6 +77,7 @@ export function createRecordingFolders({
 
   async function discard(id: string) {
     canceling.add(id)
+    uploads.get(id)?.unwanted.abort()
     await mark(id, 'canceled.json').catch(ignoreMissing)
   }
 
@@ -95,6 +99,7 @@ export function createRecordingFolders({
   async function finishCancel({ id, owner }: RecordingManifest, silence?: Promise<void>) {
     canceling.add(id)
     try {
+      await uploads.get(id)?.ended
       const folder = directory(id)
       const files = await readdir(folder)
       const media = files.filter((name) => name !== 'manifest.json' && name !== 'canceled.json')
@@ -117,9 +122,18 @@ export function createRecordingFolders({
     const folder = directory(id)
     const has = (name: string) => exists(join(folder, name))
     if (await has('countdown.json')) throw new Error('Countdown recording is not confirmed')
-    // Thrown away since it was listed.
-    if ((await has('canceled.json')) || (await has('unwanted.json')) || !(await exists(folder)))
+    // Thrown away since it was listed, and perhaps half gone.
+    const isLeft = !canceling.has(id) && (await exists(folder))
+    if (!isLeft || (await has('canceled.json')) || (await has('unwanted.json')))
       throw new Error(t('Pending recording unavailable.'))
+  }
+
+  async function send(recording: RecordingUpload, signal: AbortSignal) {
+    const folder = directory(recording.id)
+    await requireWanted(recording.id)
+    if (await exists(join(folder, 'uploaded.json'))) return
+    await sync(folder, recording, signal)
+    if (!(await exists(join(folder, 'canceled.json')))) await uploaded(recording.id)
   }
 
   const uploaded = (id: string) =>
@@ -176,12 +190,16 @@ export function createRecordingFolders({
     },
     requireWanted,
     unwanted: (id: string) => mark(id, 'unwanted.json'),
+    /** Rejects as soon as the recording is thrown away, whatever the service still has to answer. */
     async upload(recording: RecordingUpload) {
-      const folder = directory(recording.id)
-      await requireWanted(recording.id)
-      if (await exists(join(folder, 'uploaded.json'))) return
-      await sync(folder, recording)
-      if (!(await exists(join(folder, 'canceled.json')))) await uploaded(recording.id)
+      const { id } = recording
+      const unwanted = new AbortController()
+      const sent = send(recording, unwanted.signal).finally(() => uploads.delete(id))
+      uploads.set(id, { unwanted, ended: sent.catch(() => {}) })
+      const thrownAway = once(unwanted.signal, 'abort').then(() => {
+        throw new Error(t('Pending recording unavailable.'))
+      })
+      await Promise.race([sent, thrownAway])
     },
     uploaded,
     failed: (id: string, error: string, authRequired = false) =>

@@ -57,8 +57,8 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
       root: join(app.getPath('userData'), 'recordings'),
       now: clock.now,
       forget: async (id, owner) => forget(id, await recordingCredentials(owner, false)),
-      sync: (directory, recording) =>
-        equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials }),
+      sync: (directory, recording, signal) =>
+        equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials, signal }),
     }),
     recordingCredentials,
     onLiveChanged: () => display.updateLiveMeeting(),

@@ -29,7 +29,8 @@ async function makeRecording() {
 async function sendRecording({ id, folder }: { id: string; folder: string }) {
   const sync = createSyncRecording({ encoder: 'none', prepare: async () => {} })
   const began = performance.now()
-  await sync(folder, { id, title: 'Long', token, retry: false }, { apiUrl, credentials: async () => token })
+  const service = { apiUrl, credentials: async () => token, signal: new AbortController().signal }
+  await sync(folder, { id, title: 'Long', token, retry: false }, service)
   return performance.now() - began
 }
 

@@ -56,7 +56,7 @@ const folders = createRecordingFolders({
   root,
   now: Date.now,
   forget: async (id) => forget(id, await credentials()),
-  sync: (folder, recording) => sync(folder, recording, { apiUrl, credentials }),
+  sync: (folder, recording, signal) => sync(folder, recording, { apiUrl, credentials, signal }),
 })
 
 const silentMeeting = (id: string) =>

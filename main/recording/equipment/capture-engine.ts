@@ -38,7 +38,7 @@ export type CaptureEngine = {
   /** Throws the recording away for good, on the service too unless that has forgotten it already. */
   cancel: (id: string, isForgotten?: boolean) => Promise<void>
   /**
-   * Resolves once the service has it. An error with `authRequired` wants the user to sign in again; with `isOutage`, the
+   * Resolves once the service has it, and rejects once it is thrown away. An error with `authRequired` wants the user to sign in again; with `isOutage`, the
    * service could not be reached.
    */
   upload: (recording: RecordingUpload) => Promise<void>

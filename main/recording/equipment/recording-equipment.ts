@@ -25,11 +25,15 @@ export type CaptureSettings = {
   ) => Promise<RecordingAccess>
 }
 
-/** Brings the recording in the folder to the service. */
+/** Brings the recording in the folder to the service. The signal tells that nobody wants that any more. */
 export type SyncRecording = (
   directory: string,
   recording: RecordingUpload,
-  service: { apiUrl: string; credentials: (owner: string, refresh: boolean) => Promise<string> },
+  service: {
+    apiUrl: string
+    credentials: (owner: string, refresh: boolean) => Promise<string>
+    signal: AbortSignal
+  },
 ) => Promise<void>
 
 /** What recording needs of the computer and of the service. Each system has its own; tests pretend. */

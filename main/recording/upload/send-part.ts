@@ -14,13 +14,13 @@ export type SignedAddress = { url: string; headers?: Record<string, string> }
 export async function sendPart(
   { file, start, length }: FilePart,
   { url, headers }: SignedAddress,
-  longestSilence: number,
+  { longestSilence, signal }: { longestSilence: number; signal: AbortSignal },
 ) {
   const { promise, resolve, reject } = Promise.withResolvers<number>()
   const { request } = url.startsWith('https:') ? https : http
   const sending = request(
     url,
-    { method: 'PUT', headers: { ...headers, 'content-length': length } },
+    { method: 'PUT', headers: { ...headers, 'content-length': length }, signal },
     (answer) => {
       answer.resume()
       resolve(answer.statusCode ?? 0)

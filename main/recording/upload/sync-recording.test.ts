@@ -29,8 +29,10 @@ async function startUpload({ picture = false } = {}) {
   const credentials = vi.fn(async (_owner: string, _refresh: boolean) => access_token)
   const prepare = vi.fn(async () => {})
   const sync = createSyncRecording({ encoder: 'ffmpeg', prepare })
-  const upload = () =>
-    sync(directory, { id, title: 'Budget', token: '', retry: false }, { apiUrl: service.apiUrl, credentials })
+  const upload = (signal = new AbortController().signal) => {
+    const recording = { id, title: 'Budget', token: '', retry: false }
+    return sync(directory, recording, { apiUrl: service.apiUrl, credentials, signal })
+  }
   async function arrived() {
     const headers = { Authorization: `Bearer ${access_token}` }
     const playback = await fetch(`${service.apiUrl}/recordings/${id}/playback`, { headers })
@@ -96,6 +98,16 @@ test('nothing more is sent of a recording that its user throws away', async () =
   prepare.mockImplementation(() => writeFile(join(directory, 'canceled.json'), '{}'))
   await expect(upload()).rejects.toThrow('Pending recording unavailable.')
   expect(sent()).toBe(0)
+})
+
+test('a transfer that hangs ends with the wish for its recording', async () => {
+  const { service, upload, sent } = await startUpload()
+  service.next('PUT /storage/v1/object/sign/recordings/:owner/:id/audio/0', { silence: 'request' })
+  const unwanted = new AbortController()
+  const uploaded = upload(unwanted.signal)
+  await expect.poll(sent).toBe(1)
+  unwanted.abort()
+  await expect(uploaded).rejects.toThrow(interrupted)
 })
 
 test.each([

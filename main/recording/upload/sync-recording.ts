@@ -1,5 +1,6 @@
 import { access, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { runTool } from '../../run-tool.ts'
 import { createStateFile } from '../../state-file.ts'
 import { t } from '../../texts.ts'
 import type { SyncRecording } from '../equipment/recording-equipment.ts'
@@ -33,7 +34,8 @@ export type SyncOptions = {
 /**
  * Brings a recording to the service: says that it exists, prepares what was captured, and sends it in parts. Each part
  * that arrived is noted in the folder, so another attempt goes on where the last one ended. A recording that the
- * service already has in full is only noted.
+ * service already has in full is only noted. The signal ends what takes long; an answer of the service is awaited even
+ * then, for what was asked may still be done.
  */
 export function createSyncRecording({
   encoder,
@@ -42,7 +44,7 @@ export function createSyncRecording({
   send = sendPart,
   limits = timeLimits,
 }: SyncOptions): SyncRecording {
-  return async function syncRecording(directory, { id, title }, { apiUrl, credentials }) {
+  return async function syncRecording(directory, { id, title }, { apiUrl, credentials, signal }) {
     const path = (name: string) => join(directory, name)
     const text = await readIfThere(path('manifest.json'))
     if (text === undefined) throw new Error(t('Recording manifest missing. Local files retained.'))
@@ -78,7 +80,9 @@ export function createSyncRecording({
       const { save_recordings } = await ask('/recording-preferences', 'GET')
       const isVideoWanted = save_recordings !== false
       if (!encoder) throw new Error(t('Recording encoder is missing. Local files retained.'))
-      await prepare(directory, encoder, isVideoWanted)
+      await prepare(directory, encoder, isVideoWanted, (file, args, limits) =>
+        runTool(file, args, { ...limits, signal }),
+      )
 
       const tracks: Record<string, number> = { audio: (await stat(path('audio.m4a'))).size }
       const video = isVideoWanted && (await stat(path('playback.mp4')).catch(missing))
@@ -96,9 +100,10 @@ export function createSyncRecording({
           const address = await ask(`/recordings/${id}/upload`, 'POST', { track, part })
           const start = part * partSize
           const length = Math.min(partSize, size - start)
-          const status = await send({ file, start, length }, address as SignedAddress, limits.silence).catch(
-            interrupted,
-          )
+          const status = await send({ file, start, length }, address as SignedAddress, {
+            longestSilence: limits.silence,
+            signal,
+          }).catch(interrupted)
           // 412: it is stored already.
           if (status !== 412 && (status < 200 || status > 299)) interrupted(status)
           arrived[key] = true
