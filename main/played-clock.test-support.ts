@@ -3,7 +3,8 @@ import type { Clock } from './clock.ts'
 /** A clock that stands still until the test lets time pass. */
 export function createPlayedClock(start = Date.parse('2026-05-04T09:00:00Z')) {
   type Timer = { at: number; every?: number; action: () => void }
-  let now = start
+  let uptime = 0
+  let launch = start
   const timers = new Set<Timer>()
 
   function add(timer: Timer) {
@@ -14,26 +15,26 @@ export function createPlayedClock(start = Date.parse('2026-05-04T09:00:00Z')) {
   }
 
   return {
-    now: () => now,
-    after: (milliseconds, action) => add({ at: now + milliseconds, action }),
-    every: (milliseconds, action) => add({ at: now + milliseconds, every: milliseconds, action }),
+    now: () => launch + uptime,
+    uptime: () => uptime,
+    after: (milliseconds, action) => add({ at: uptime + milliseconds, action }),
+    every: (milliseconds, action) => add({ at: uptime + milliseconds, every: milliseconds, action }),
     /** Runs what is due meanwhile, each at its time. */
     pass(milliseconds: number) {
-      const end = now + milliseconds
+      const end = uptime + milliseconds
       for (;;) {
         const [next] = [...timers].filter(({ at }) => at <= end).sort((one, other) => one.at - other.at)
         if (!next) break
-        now = next.at
+        uptime = next.at
         if (next.every) next.at += next.every
         else timers.delete(next)
         next.action()
       }
-      now = end
+      uptime = end
     },
     /** Somebody sets the clock to another time. What waits isn't held up by that. */
     set(milliseconds: number) {
-      now += milliseconds
-      for (const timer of timers) timer.at += milliseconds
+      launch += milliseconds
     },
   } satisfies Clock & Record<'pass' | 'set', (milliseconds: number) => void>
 }

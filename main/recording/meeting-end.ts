@@ -45,7 +45,7 @@ export function createMeetingEnd(
     const prompt = state.endPrompt
     if (prompt?.id !== id || prompt.deadline !== null || !isCapturing()) return
     const owner = controller.session?.owner
-    prompt.deadline = clock.now() + answerTime
+    prompt.deadline = clock.uptime() + answerTime
     endAnswerTime()
     endAnswerTime = clock.after(answerTime, () => {
       if (state.endPrompt !== prompt || controller.session?.owner !== owner) return

@@ -116,8 +116,8 @@ export class RecordingController {
         this.active = null
         throw error
       }
-      this.#limitDeadline = clock.now() + limit
-      this.#endLimit = clock.every(1_000, () => this.checkDuration())
+      this.#limitDeadline = clock.uptime() + limit
+      this.#endLimit = clock.every(1_000, () => this.#checkDuration())
       this.#capture = 'recording'
       changed()
     })
@@ -387,10 +387,10 @@ export class RecordingController {
   }
 
   /** Stops a recording that has run for four hours, and warns five minutes before. */
-  checkDuration(now = this.#options.clock.now()) {
-    const { changed, onLimit } = this.#options
+  #checkDuration() {
+    const { clock, changed, onLimit } = this.#options
     if (this.#limitDeadline === undefined || (this.phase !== 'recording' && this.phase !== 'paused')) return
-    const left = this.#limitDeadline - now
+    const left = this.#limitDeadline - clock.uptime()
     if (left <= 0) {
       this.#clearLimit()
       onLimit?.()

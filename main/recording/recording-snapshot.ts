@@ -7,11 +7,15 @@ export function recordingSnapshot({
   controller,
   engine,
   detection,
-}: Pick<RecordingParts, 'state' | 'controller' | 'engine' | 'detection'>): RecordingStateSnapshot {
+  clock,
+}: Pick<RecordingParts, 'state' | 'controller' | 'engine' | 'detection' | 'clock'>): RecordingStateSnapshot {
   const { active, provisional } = controller
   const { call, deadline } = detection.detector
   const { liveMeeting } = engine
   const captured = detection.capturedMeetingTitle(call, state.agenda.items)
+  const launch = clock.now() - clock.uptime()
+  /** Pages tell the time by the computer's clock. */
+  const dateOf = (uptime: number | null | undefined) => (typeof uptime === 'number' ? launch + uptime : null)
   const isLive = !provisional && liveMeeting !== undefined && liveMeeting.id === active?.id
   return {
     ...(isLive && { live: { ...liveMeeting.state, id: liveMeeting.id } }),
@@ -22,7 +26,7 @@ export function recordingSnapshot({
     notesGenerating: state.notesSignpost !== null,
     endPrompt: state.endPrompt !== null,
     endPromptId: state.endPrompt?.id ?? null,
-    endDeadline: state.endPrompt?.deadline ?? null,
+    endDeadline: dateOf(state.endPrompt?.deadline),
     theme: state.theme,
     title: state.notesSignpost?.title ?? active?.title ?? captured.title,
     calendar: captured.source === 'calendar',
@@ -32,10 +36,10 @@ export function recordingSnapshot({
     microphone: engine.microphoneEnabled,
     microphoneName: engine.microphoneName,
     systemAudio: engine.systemEnabled,
-    countdownPausedAt: state.countdownHeldAt ?? state.screenPermissionRequestedAt,
+    countdownPausedAt: dateOf(state.countdownHeldAt ?? state.screenPermissionRequestedAt),
     error: controller.limitWarning || controller.error,
     pending: controller.pending,
-    deadline,
+    deadline: dateOf(deadline),
     video: state.screenCaptureAllowed && engine.videoEnabled,
     screenCaptureAllowed: state.screenCaptureAllowed,
     sourceKind: engine.sourceKind,

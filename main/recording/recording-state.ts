@@ -12,7 +12,7 @@ type CalendarStatus =
 /** A start that waits until the user has granted what it needs. */
 type PermissionStart = { owner: string; video: boolean; title: CapturedTitle }
 
-/** What desktop recording keeps in mind beside the recording itself. Times are in milliseconds. */
+/** What desktop recording keeps in mind beside the recording itself. Times are the clock's `uptime`. */
 export type RecordingState = {
   /** A start or a window to film is being prepared: no other may begin, and nobody looks for calls. */
   preparing: boolean

@@ -50,7 +50,7 @@ test('recording a screen that isn’t allowed opens the settings, and records no
   update.mockImplementation(() => since.push(state.screenPermissionRequestedAt))
   await createStart(parts).start({ video: true })
   expect(access.openRecordingSettings).toHaveBeenCalledWith('video')
-  expect(since).toEqual([clock.now(), null, null])
+  expect(since).toEqual([clock.uptime(), null, null])
   expect(controller).toMatchObject({ phase: 'idle', error: '' })
 })
 

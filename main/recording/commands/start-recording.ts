@@ -37,7 +37,7 @@ export function createStart(parts: RecordingParts) {
   async function ensureScreenAccess() {
     if ((await readAccess()).video) return true
     if (engine.videoEnabled) await engine.changeVideo(false)
-    state.screenPermissionRequestedAt = clock.now()
+    state.screenPermissionRequestedAt = clock.uptime()
     parts.update()
     try {
       await access.openRecordingSettings('video')

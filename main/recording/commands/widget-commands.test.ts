@@ -68,10 +68,10 @@ test('the countdown waits while the user chooses a source or looks through the m
   const { detection, clock, engine, run, configure, snapshot } = await prepare()
   const { detector } = detection
   const deadline = clock.now() + 6_000
-  detector.deadline = deadline
+  detector.deadline = clock.uptime() + 6_000
   vi.spyOn(engine, 'changeVideo').mockImplementationOnce(async () => clock.pass(5_000))
   await run('video-on')
-  expect(detector.deadline).toBe(deadline + 5_000)
+  expect(snapshot().deadline).toBe(deadline + 5_000)
   const openedAt = clock.now()
   configure(true)
   clock.pass(20_000)
@@ -111,7 +111,7 @@ test('whoever mutes while the recording begins is muted', async () => {
   const { engine, run, start, detection, clock } = await prepare()
   const changeAudio = vi.spyOn(engine, 'changeAudio')
   const beginning = hold(engine, 'start')
-  detection.detector.deadline = clock.now() + 6_000
+  detection.detector.deadline = clock.uptime() + 6_000
   const started = start({ auto: true, countdown: true })
   await run('microphone-off')
   expect(changeAudio).toHaveBeenCalledWith('microphone', false)

@@ -116,12 +116,12 @@ export function createWidgetCommands(
     if (isHeld) holds.add(reason)
     else holds.delete(reason)
     const since = state.countdownHeldAt
-    if (holds.size > 0) state.countdownHeldAt = since ?? clock.now()
+    if (holds.size > 0) state.countdownHeldAt = since ?? clock.uptime()
     else {
       const { deadline } = detector
       // It may have been held before there was a countdown.
       if (since !== null && deadline !== null)
-        detector.deadline = clock.now() + Math.min(deadline - since, countdownTime)
+        detector.deadline = clock.uptime() + Math.min(deadline - since, countdownTime)
       state.countdownHeldAt = null
     }
     update()

@@ -106,6 +106,16 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
   expect(log).toEqual(expected)
 })
 
+test('setting the clock neither loses a recording nor ends it', async () => {
+  const { play, log, clock } = await playCalls()
+  await play(2, 'A')
+  clock.set(-60 * minute * 1_000)
+  await play(20, 'A')
+  clock.set(5 * 60 * minute * 1_000)
+  await play(20, 'A')
+  expect(log).toEqual(['0 start A', '6 keep A'])
+})
+
 test('the next call is recorded while the one before is still being sent', async () => {
   const { play, log, upload, controller } = await playCalls({ isUploadSlow: true })
   const sent = Promise.withResolvers<void>()

@@ -57,7 +57,7 @@ export function createCallFollower(
     const isKept = !controller.provisional && isCapturing()
     detector.recording = isKept
     // What could not be kept goes on, and is tried again.
-    detector.deadline = controller.provisional ? clock.now() + countdownTime : null
+    detector.deadline = controller.provisional ? clock.uptime() + countdownTime : null
     update()
   }
 
@@ -74,7 +74,7 @@ export function createCallFollower(
   }
 
   async function hesitate() {
-    if (detector.unknown(clock.now()) === 'start') await keep()
+    if (detector.unknown(clock.uptime()) === 'start') await keep()
     update()
   }
 
@@ -84,7 +84,7 @@ export function createCallFollower(
   function refuse(seen: Look) {
     const { activeCall } = seen
     if (activeCall && activeCall.key !== detector.call?.key) detector.reset()
-    detector.observe(activeCall, isStillActive(seen) !== false, clock.now())
+    detector.observe(activeCall, isStillActive(seen) !== false, clock.uptime())
     detector.cancel()
   }
 
@@ -114,7 +114,7 @@ export function createCallFollower(
     // A call may last longer than the event that says so.
     if (event?.captureMode) refuse(seen)
     // What the user has refused stays refused, whatever else they wish.
-    else if (detector.suppressed) detector.observe(null, isStillActive(seen) !== false, clock.now())
+    else if (detector.suppressed) detector.observe(null, isStillActive(seen) !== false, clock.uptime())
     else detector.reset()
     update()
     return false
@@ -145,7 +145,7 @@ export function createCallFollower(
     // A start that fails gives the call up. That this can't be read for once must not.
     await access.recordingAccess()
     if (detector.deadline === null || !controller.isFree || state.preparing) return
-    detector.deadline = clock.now() + countdownTime
+    detector.deadline = clock.uptime() + countdownTime
     const { error } = controller
     state.automatic = true
     await starting.start({ auto: true, countdown: true, owner })
@@ -181,7 +181,7 @@ export function createCallFollower(
     }
 
     const { call } = detector
-    const action = detector.observe(activeCall, stillActive, clock.now())
+    const action = detector.observe(activeCall, stillActive, clock.uptime())
     if (detector.call && detector.call.key === activeCall?.key) {
       // The object stays: the choice of a window knows the call by it.
       Object.assign(detector.call, { windowTitle: activeCall.windowTitle, kind: activeCall.kind })
@@ -202,7 +202,7 @@ export function createCallFollower(
   /** Looks once, unless something speaks against it. */
   return async function lookOnce() {
     const { deadline } = detector
-    if (controller.provisional && deadline !== null && clock.now() >= deadline + longestHold) await keep()
+    if (controller.provisional && deadline !== null && clock.uptime() >= deadline + longestHold) await keep()
     const owner = controller.session?.owner
     if (isLooking || owner === undefined || !isInterested()) return
     isLooking = true

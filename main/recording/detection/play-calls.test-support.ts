@@ -28,10 +28,9 @@ const callNamed = (name: string): DetectedCall => ({
 export async function playCalls({ canOverlayShow = true, isUploadSlow = false } = {}) {
   const recording = await pretendRecording()
   const { parts, clock, controller, engine, state, update } = recording
-  const began = clock.now()
   const log: string[] = []
   const titles = new Map<string, string>()
-  const seconds = () => (clock.now() - began) / 1_000
+  const seconds = () => clock.uptime() / 1_000
 
   /** Notes a step of the engine once it is done. */
   function note(step: 'start' | 'confirmCountdown' | 'stop' | 'cancel' | 'upload', word: string) {

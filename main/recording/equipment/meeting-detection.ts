@@ -39,7 +39,7 @@ export type DetectedCall = {
 /** Tells from one look after the other when a call's recording should start and stop. */
 export type MeetingDetector = {
   call: DetectedCall | null
-  /** When the countdown to the recording ends. */
+  /** When the countdown to the recording ends, by the clock's `uptime`. */
   deadline: number | null
   /** A start was given for this call. */
   recording: boolean

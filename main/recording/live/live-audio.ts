@@ -130,7 +130,7 @@ export function createLiveAudio({ directory, clock, createDetector, onFailure }:
         missed += pcm.byteLength
         return
       }
-      const now = clock.now()
+      const now = clock.uptime()
       if (!late && lastSound !== undefined && now - lastSound > longestGap)
         late = { since: lastSound, sound: [], stop: clock.after(catchUpTime, settle) }
       // Some sound still comes after a pause began, and some before its end is told.

@@ -95,9 +95,11 @@ const scenarios: Record<string, Scenario> = {
     sleep(3_600)
     await play(21, meeting)
   },
-  async 'a clock that is set back by an hour'({ meeting, play, clock }) {
+  async 'a clock that is set back by an hour, and forward again'({ meeting, play, clock }) {
     await play(21, meeting)
     clock.set(-3_600_000)
+    await play(21, meeting)
+    clock.set(3_600_000)
     await play(21, meeting)
   },
   async 'an app that is busy for 12 seconds'({ meeting, play, stall }) {

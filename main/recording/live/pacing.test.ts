@@ -5,7 +5,7 @@ import { choosePacing } from './pacing.ts'
 /** What goes out at each look, when there is always more waiting. */
 function play(answer: object, looks: number[]) {
   const clock = createPlayedClock()
-  const pacing = choosePacing(clock.now, answer)
+  const pacing = choosePacing(clock.uptime, answer)
   return looks.map((wait) => {
     clock.pass(wait)
     const bytes = pacing.allowance(1_000_000)

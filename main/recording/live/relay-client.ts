@@ -54,7 +54,7 @@ type Stream = 'none' | 'open' | 'suspending' | 'suspended' | 'resuming' | 'finis
 export function createRelayClient({ url, id, token, audio, clock, openSocket, events }: Options) {
   let socket: RelaySocket | undefined
   let stream: Stream = 'none'
-  const now = forwardOnly(clock.now)
+  const now = clock.uptime
   let pacing: Pacing = choosePacing(now, {})
   let canSuspend = false
   /** Bytes of the journal that the relay has. */
@@ -274,16 +274,5 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
 }
 
 export type RelayClient = ReturnType<typeof createRelayClient>
-
-/** Time that goes on when the computer's clock is set back: nothing may wait until the old time comes again. */
-function forwardOnly(read: () => number) {
-  let last = read()
-  let lead = 0
-  return () => {
-    lead = Math.max(lead, last - read())
-    last = read() + lead
-    return last
-  }
-}
 
 const endOf = (text: string) => text.trim().slice(-mostShown)

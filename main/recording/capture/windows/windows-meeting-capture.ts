@@ -108,7 +108,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
       // The files of the recorders tell themselves when they begin.
       await writeFile(join(directory, 'timing.json'), '{}', { mode: 0o600 })
       await this.#record(running)
-      running.since = this.#tools.clock.now()
+      running.since = this.#tools.clock.uptime()
       this.#running = running
     } catch (error) {
       running.page?.close()
@@ -132,7 +132,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
     if (running.ended) page.close()
     running.page = page
     const { microphoneEnabled: microphone, systemEnabled: systemAudio } = this
-    const begins = recordedTime(running, this.#tools.clock.now()) / 1000
+    const begins = recordedTime(running, this.#tools.clock.uptime()) / 1000
     await page.start({ source: this.#source?.id, microphone, systemAudio, begins })
     // Whoever mutes while it begins is muted.
     if (this.microphoneEnabled !== microphone)
@@ -144,7 +144,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   /** The page has crashed: another one takes the same recording up. */
   async #goOn(running: Running) {
     if (this.#running !== running || running.ended) return
-    const now = this.#tools.clock.now()
+    const now = this.#tools.clock.uptime()
     try {
       if (now - running.crashedAt < shortestLife) throw new Error('The recorder crashed twice')
       running.crashedAt = now
@@ -224,7 +224,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   async pause() {
     const running = this.#requireRunning()
     await running.page?.request({ action: 'pause' })
-    running.elapsed = recordedTime(running, this.#tools.clock.now())
+    running.elapsed = recordedTime(running, this.#tools.clock.uptime())
     running.since = undefined
     this.liveMeeting?.setPaused(true)
   }
@@ -232,7 +232,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
   async resume() {
     const running = this.#requireRunning()
     await running.page?.request({ action: 'resume' })
-    running.since ??= this.#tools.clock.now()
+    running.since ??= this.#tools.clock.uptime()
     this.liveMeeting?.setPaused(false)
   }
 
