@@ -1,4 +1,4 @@
-import { access, readFile } from 'node:fs/promises'
+import { access, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { ben, hold, mira, pretendRecording } from './pretended-recording.test-support.ts'
@@ -415,6 +415,17 @@ test.each([
   )
   await controller.refresh()
   expect(controller.pending).toMatchObject(pending)
+})
+
+test('a recording whose folder was deleted by hand is unavailable, and listed no longer', async () => {
+  const { controller, upload, root, stopAndSend } = await pretendRecording()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted'))
+  await controller.start()
+  await stopAndSend()
+  const [{ id } = { id: '' }] = controller.pending
+  await rm(join(root, id), { recursive: true })
+  await expect(controller.remove(id)).rejects.toThrow('Pending recording unavailable.')
+  expect(controller.pending).toEqual([])
 })
 
 test('what could not be removed is never sent, and goes as soon as its owner is back', async () => {

@@ -124,8 +124,7 @@ export function createRecordingFolders({
     if (await has('countdown.json')) throw new Error('Countdown recording is not confirmed')
     // Thrown away since it was listed, and perhaps half gone.
     const isLeft = !canceling.has(id) && (await exists(folder))
-    if (!isLeft || (await has('canceled.json')) || (await has('unwanted.json')))
-      throw new Error(t('Pending recording unavailable.'))
+    if (!isLeft || (await has('canceled.json')) || (await has('unwanted.json'))) throw unavailable()
   }
 
   async function send(recording: RecordingUpload, signal: AbortSignal) {
@@ -189,7 +188,11 @@ export function createRecordingFolders({
       captureId = undefined
     },
     requireWanted,
-    unwanted: (id: string) => mark(id, 'unwanted.json'),
+    unwanted: (id: string) =>
+      mark(id, 'unwanted.json').catch((error) => {
+        ignoreMissing(error)
+        throw unavailable()
+      }),
     /** Rejects as soon as the recording is thrown away, whatever the service still has to answer. */
     async upload(recording: RecordingUpload) {
       const { id } = recording
@@ -197,7 +200,7 @@ export function createRecordingFolders({
       const sent = send(recording, unwanted.signal).finally(() => uploads.delete(id))
       uploads.set(id, { unwanted, ended: sent.catch(() => {}) })
       const thrownAway = once(unwanted.signal, 'abort').then(() => {
-        throw new Error(t('Pending recording unavailable.'))
+        throw unavailable()
       })
       await Promise.race([sent, thrownAway])
     },
@@ -236,6 +239,8 @@ async function removeOldJournals(folder: string, before: number) {
     await rm(sources, { force: true })
   } else if (await isOld(sources)) await rm(sources, { force: true })
 }
+
+const unavailable = () => new Error(t('Pending recording unavailable.'))
 
 const readJson = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8'))
 
