@@ -61,6 +61,12 @@ export function createOverlayPlace() {
     home = { left, right: left + width, top: isCard ? area.y + 18 : bottom - barHeight - 24 }
   }
 
+  /** Takes the bar's place from the edge that stayed: it may have folded since its user moved it. */
+  function settle(width: number) {
+    const left = opens.left ? home.right - width : home.left
+    home = { ...home, left, right: left + width }
+  }
+
   return {
     opens: () => opens,
     /** The window's place on this part of the screen. When it appears, or shows another kind of thing, it begins anew. */
@@ -71,12 +77,15 @@ export function createOverlayPlace() {
       const isNew = !isVisible || wasCard !== isCard
       if (isNew) begin(isCard, width, area)
       wasCard = isCard
+      const opensLeft = () => !isCard && home.left + chatWidth > area.x + area.width
       // What is open stays on its side.
-      if (isNew || (!needs.isExpanded && needs.chatHeight === 0))
+      if (isNew || (!needs.isExpanded && needs.chatHeight === 0)) {
+        if (opensLeft() !== opens.left) settle(width)
         opens = {
           up: !isCard && home.top + barHeight / 2 >= area.y + area.height / 2,
-          left: !isCard && home.left + chatWidth > area.x + area.width,
+          left: opensLeft(),
         }
+      }
       const x = opens.left ? home.right - width : home.left
       const y = opens.up ? home.top + barHeight - height : home.top
       return {
