@@ -4,6 +4,7 @@ import type { Program } from '../program.ts'
 import { t } from '../texts.ts'
 import { connectViewer } from './connect-viewer.ts'
 import { catchFirstClick } from './first-click.ts'
+import { leaveBeforeQuit } from './leave-before-quit.ts'
 import { usualRatio, viewerBounds } from './viewer-bounds.ts'
 import { type ViewerPage, viewerPage } from './viewer-page.ts'
 
@@ -254,6 +255,7 @@ export function registerBrowser(
     if (wantsControl) await firstClick.replay(() => current === viewer && viewer.isInteractive)
   }
 
+  leaveBeforeQuit(electron, clock, () => (current?.isInteractive ? current.window : undefined))
   messages.answer('open-computer', open)
   messages.answer('set-computer-expanded', setExpanded)
   messages.answer('close-computer', () => close())
