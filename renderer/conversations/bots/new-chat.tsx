@@ -48,6 +48,8 @@ export function NewChat(props: NewChatProps) {
   const options = newChatOptions(bots, query)
   const active = activeOption(options, query, chosen)
 
+  useEffect(() => fitToText(message.current), [])
+
   /** Takes along what stands there by now: the user may write while a bot is being made. */
   const open = (id: string) => onSelect(id, message.current?.value ?? '')
 
@@ -173,7 +175,10 @@ export function NewChat(props: NewChatProps) {
           aria-label={t('Message Bot')}
           placeholder={t('Message Bot')}
           defaultValue={begun}
-          onChange={({ currentTarget }) => onWrite?.(currentTarget.value)}
+          onChange={({ currentTarget }) => {
+            fitToText(currentTarget)
+            onWrite?.(currentTarget.value)
+          }}
         />
         <button type="button" aria-label={t('Send message')} disabled>
           <ArrowUp size={18} aria-hidden />
@@ -228,6 +233,13 @@ function optionName(option: NewChatOption, busy: boolean) {
   if (option.kind === 'bot') return option.bot.name
   if (busy) return t('Creating bot…')
   return option.name ? t('Create “{{v0}}” Bot', { v0: option.name }) : t('Create new Bot')
+}
+
+/** For browsers whose fields don't grow by themselves */
+function fitToText(field: HTMLTextAreaElement | null) {
+  if (!field || CSS.supports('field-sizing', 'content')) return
+  field.style.height = 'auto'
+  field.style.height = `${field.scrollHeight}px`
 }
 
 /** What was created after the screen closed opens nothing any more. */
