@@ -109,6 +109,7 @@ function EditablePerson({
     void meetings().directory.removeWithUndo(person)
   }
 
+  const emailHint = meeting_title || t('No email')
   const field = { spellCheck: false, disabled, onKeyDown: onFieldKey }
   return (
     <>
@@ -130,6 +131,7 @@ function EditablePerson({
               {...field}
               aria-label={t('Person name')}
               value={fields.name}
+              size={widthFor(fields.name)}
               maxLength={isSelf ? 100 : 200}
               onFocus={({ currentTarget }) => currentTarget.select()}
               onChange={({ currentTarget }) => draft.change({ name: currentTarget.value })}
@@ -144,8 +146,9 @@ function EditablePerson({
               type="email"
               className="email"
               aria-label={t('Person email')}
-              placeholder={meeting_title || t('No email')}
+              placeholder={emailHint}
               value={fields.email}
+              size={widthFor(fields.email || emailHint)}
               maxLength={320}
               onFocus={({ currentTarget }) => currentTarget.select()}
               onChange={({ currentTarget }) => draft.change({ email: currentTarget.value })}
@@ -170,6 +173,9 @@ function EditablePerson({
     </>
   )
 }
+
+/** For browsers that can't fit a field to its text */
+const widthFor = (text: string) => Math.max(text.length, 3)
 
 function Me() {
   return <span className="me"> {t('(Me)')}</span>
