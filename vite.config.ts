@@ -18,8 +18,9 @@ export default defineConfig({
     outDir: folder('out/renderer'),
     emptyOutDir: true,
     target: 'es2024',
-    // These know `light-dark()`: rewritten for older ones, a colour would follow only the root's theme.
-    cssTarget: ['chrome123', 'firefox120', 'safari17.5'],
+    // The oldest that the README names. They know `light-dark()`: rewritten for older ones, a colour would follow only
+    // the root's theme.
+    cssTarget: ['chrome126', 'firefox126', 'safari18'],
     // The desktop app's build would leave it as it is.
     minify: true,
     rollupOptions: {
