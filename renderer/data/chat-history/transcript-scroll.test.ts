@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { createTranscriptScroll } from './transcript-scroll.ts'
 
-test('goes to the bottom also while older messages are about to appear', async () => {
+/** 1000 pixels of messages, below what only screen readers are told. */
+function showTranscript() {
   const view = document.body.appendChild(document.createElement('div'))
   view.style = 'height: 100px; overflow: auto'
+  view.append(document.createElement('div'))
   const content = view.appendChild(document.createElement('div'))
   content.style.height = '1000px'
   const transcript = createTranscriptScroll({ follows: true, nearTop() {} })
@@ -13,6 +15,20 @@ test('goes to the bottom also while older messages are about to appear', async (
     view.remove()
   })
   view.onscroll = transcript.onScroll
+  return { view, content, transcript }
+}
+
+test('stays at the bottom while pictures and cards take their room', async () => {
+  const { view, content } = showTranscript()
+  expect(view.scrollTop).toBe(900)
+  // By then the sizes are known that it has at first.
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  content.style.height = '1300px'
+  await expect.poll(() => view.scrollTop).toBe(1200)
+})
+
+test('goes to the bottom also while older messages are about to appear', async () => {
+  const { view, content, transcript } = showTranscript()
   view.scrollTop = 50
   await expect.poll(() => transcript.store.getState().showScrollToBottom).toBe(true)
 

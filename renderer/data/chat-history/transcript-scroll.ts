@@ -42,7 +42,7 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
       measure()
     })
     sizes.observe(attached)
-    if (attached.firstElementChild) sizes.observe(attached.firstElementChild)
+    for (const child of attached.children) sizes.observe(child)
     settle()
     return () => {
       element = null
