@@ -51,7 +51,8 @@ export function createBackend(
     storageKey: `sb-${new URL(address).hostname.split('.')[0]}${sessionKeyEnd}`,
     autoRefreshToken: true,
     persistSession: true,
-    detectSessionInUrl: true,
+    // People sign in with a code. Any page could lead them here with a session of its maker's in the address.
+    detectSessionInUrl: false,
     fetch,
   })
   let realtime: Promise<RealtimeClient> | undefined

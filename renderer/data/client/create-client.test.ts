@@ -180,6 +180,22 @@ test('starts signed out when the auth service refuses the session', async () => 
   expect(storedSession()).toBeNull()
 })
 
+test('a link to the app signs nobody in', async () => {
+  const { initialize, storedSession } = startClient({
+    session: sessionOf('ada'),
+    answer: (url) => (url.endsWith('/user') ? json({ id: 'eve' }) : undefined),
+  })
+  const address = location.href
+  const session = 'access_token=token-eve&refresh_token=refresh-eve&expires_in=3600&token_type=bearer'
+  history.replaceState(null, '', `#${session}`)
+  try {
+    expect(await initialize()).toMatchObject({ user: { id: 'ada' } })
+    expect(storedSession()).toContain('refresh-ada')
+  } finally {
+    history.replaceState(null, '', address)
+  }
+})
+
 test('tells people of an outage when a session can’t be renewed', async () => {
   vi.useFakeTimers()
   const { initialize, requestApi, chatTransport } = startClient({
