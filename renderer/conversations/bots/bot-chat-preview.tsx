@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import Markdown, { type Components } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
@@ -7,6 +6,7 @@ import { requestPath } from '#common/request-path.ts'
 import { account } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
+import { type Components, Markdown } from '#renderer/kit/markdown.ts'
 import { filesOf, latestChatMessages } from './latest-chat-messages.ts'
 import './bot-chat-preview.css'
 

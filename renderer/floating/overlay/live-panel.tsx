@@ -1,11 +1,11 @@
 import { ArrowUp, FileText, Maximize2, Paperclip, Plus, X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import Markdown from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import { useStore } from 'zustand'
 import type { TextKey } from '#common/texts.ts'
 import { t } from '#renderer/data/texts.ts'
 import { attachmentType } from '#renderer/kit/file-types.ts'
+import { Markdown } from '#renderer/kit/markdown.ts'
 import type { LiveChat, LiveFile, ShownMessage } from './live-chat.ts'
 
 /** Above the bar, and room for the panel's shadow */

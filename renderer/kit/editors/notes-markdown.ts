@@ -1,5 +1,6 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
+import { isEndless } from '../endless-markdown.ts'
 import { notesExtensions } from './notes-extensions.ts'
 
 /** The editor's document as markdown, without the empty lines that it keeps at its end. */
@@ -46,6 +47,7 @@ let reader: MarkdownManager | undefined
  * footnotes or front matter, and would drop them with the first letter typed.
  */
 export function keepsEverything(text: string) {
+  if (isEndless(text)) return false
   reader ??= new MarkdownManager({ markedOptions: { gfm: true }, extensions: notesExtensions('') })
   const before = structure(reader, text)
   return before !== undefined && before === structure(reader, write(reader, reader.parse(text)))

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import Markdown, { type Components } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
@@ -10,6 +9,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { type Components, Markdown } from '#renderer/kit/markdown.ts'
 import '#renderer/kit/editors/notes-typography.css'
 import './memory.css'
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { mount } from '#renderer/mount.test-support.ts'
+import { keepsEverything } from './editors/notes-markdown.ts'
+import { Markdown } from './markdown.ts'
+
+test.each([
+  ['quotes in quotes', '>'.repeat(32_000)],
+  ['lists in lists', `Look:\n${'- '.repeat(16_000)}a`],
+  ['marks of emphasis', `${'*a '.repeat(5_000)}b${' a*'.repeat(5_000)}`],
+  ['an address without end', `http://a/${'.'.repeat(32_000)}a`],
+])('%s that would take minutes to read stay text, in messages and in notes', (_, text) => {
+  expect(mount(<Markdown>{text}</Markdown>).place.textContent).toBe(text)
+  expect(keepsEverything(text)).toBe(false)
+})
+
+test('what people write is drawn', () => {
+  const quotes = '> '.repeat(20)
+  const { place } = mount(<Markdown>{`${quotes}**Yes**\n\n${'-'.repeat(80)}\n\n1. - Go`}</Markdown>)
+  expect(place.querySelectorAll('blockquote')).toHaveLength(20)
+  expect(Array.from(place.querySelectorAll('strong, hr, ol ul'), ({ tagName }) => tagName)).toEqual([
+    'STRONG',
+    'HR',
+    'UL',
+  ])
+})
