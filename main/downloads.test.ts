@@ -35,6 +35,8 @@ async function startDownload(answer: RequestListener, chosen?: string | null) {
 test.each([
   ['Plan.pdf', 'Plan.pdf'],
   ['../..\\a/b\\Who: me?.txt ', 'Who_ me_.txt'],
+  // It would show as "Billexe.pdf".
+  ['Bill\u202efdp.exe', 'Bill_fdp.exe'],
 ])('%j is saved as %j', async (name, saved) => {
   const { save, folder, files } = await startDownload((_, response) => response.end('the plan'))
   expect(await save(name)).toEqual({ name: saved })

@@ -85,11 +85,14 @@ export function createDownloads({ app, dialog }: Downloader, clock: Clock = syst
   return { saveDownload }
 }
 
-/** The name alone, without what some file system can't have in it. */
+/**
+ * The name alone, without what some file system can't have in it, or what turns the direction of writing: a program
+ * could then pass for a document.
+ */
 function cleanName(requested: string) {
   const last = requested.replaceAll('\\', '/').split('/').at(-1) ?? ''
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what a name must not have.
-  const name = last.replace(/[\u0000-\u001f\u007f<>:"|?*]/g, '_').trim()
+  const name = last.replace(/[\u0000-\u001f\u007f<>:"|?*\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '_').trim()
   if (['', '.', '..'].includes(name)) throw new Error(t('Invalid file name'))
   return name
 }
