@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { createDownloads } from './downloads.ts'
+import { createDownloads, markAsDownloaded } from './downloads.ts'
 import { createPlayedClock } from './played-clock.test-support.ts'
 
 /** A download from a service that answers as told; the user takes what the dialog proposes, or another name. */
@@ -26,10 +26,11 @@ async function startDownload(answer: RequestListener, chosen?: string | null) {
   )
   const app = Object.assign(new EventEmitter(), { getPath: () => folder })
   const clock = createPlayedClock()
-  const { saveDownload } = createDownloads({ app, dialog: { showSaveDialog } } as never, clock)
+  const mark = vi.fn(async (path: string) => readFileSync(path, 'utf8'))
+  const { saveDownload } = createDownloads({ app, dialog: { showSaveDialog } } as never, clock, mark)
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/file`
   const save = (name = 'Plan.pdf', url = address) => saveDownload(url, name, undefined)
-  return { save, folder, asked, app, clock, showSaveDialog, files: () => readdirSync(folder) }
+  return { save, folder, asked, app, clock, mark, showSaveDialog, files: () => readdirSync(folder) }
 }
 
 test.each([
@@ -42,6 +43,23 @@ test.each([
   expect(await save(name)).toEqual({ name: saved })
   expect(files()).toEqual([saved])
   expect(readFileSync(join(folder, saved), 'utf8')).toBe('the plan')
+})
+
+test('the system learns that a file comes from the internet before anybody can open it', async () => {
+  const { save, folder, mark } = await startDownload((_, response) => response.end('the plan'))
+  await save()
+  expect(mark).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/\.partial$/))
+  await expect(mark.mock.results[0]?.value).resolves.toBe('the plan')
+
+  const file = join(folder, 'Plan.pdf')
+  await markAsDownloaded(file, 'win32')
+  expect(readFileSync(`${file}:Zone.Identifier`, 'utf8')).toBe('[ZoneTransfer]\r\nZoneId=3\r\n')
+  const run = vi.fn(async () => '')
+  await markAsDownloaded(file, 'darwin', run)
+  const [program, args] = run.mock.calls[0] as unknown as [string, string[]]
+  expect([program, ...args].join(' ')).toMatch(
+    /^\/usr\/bin\/xattr -w com\.apple\.quarantine 0081;[\da-f]+;Tandelo; \/.*Plan\.pdf$/,
+  )
 })
 
 test('the user chooses another name, or nothing at all', async () => {

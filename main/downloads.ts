@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { unlinkSync } from 'node:fs'
-import { open, rename, unlink } from 'node:fs/promises'
+import { open, rename, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { BrowserWindow } from 'electron'
 import { type Clock, systemClock } from './clock.ts'
 import type { Program } from './program.ts'
+import { runTool } from './run-tool.ts'
 import { t } from './texts.ts'
 
 /** How long a download may stand still. Its whole length depends on the file and the line. */
@@ -13,7 +14,11 @@ const patience = 120_000
 type Downloader = Pick<Program['electron'], 'app' | 'dialog'>
 
 /** Saves files where the user says. What is incomplete never has the file's name, and goes when the app quits. */
-export function createDownloads({ app, dialog }: Downloader, clock: Clock = systemClock) {
+export function createDownloads(
+  { app, dialog }: Downloader,
+  clock: Clock = systemClock,
+  mark: (path: string) => Promise<unknown> = async () => {},
+) {
   const partialFiles = new Set<string>()
   // The end of the process skips whatever would tidy up after a download.
   app.on('will-quit', () => {
@@ -46,6 +51,8 @@ export function createDownloads({ app, dialog }: Downloader, clock: Clock = syst
     partialFiles.add(partial)
     try {
       await fetchInto(partial, address)
+      // A disk that keeps no marks still takes the file.
+      await mark(partial).catch(() => {})
       await rename(partial, filePath)
     } catch (error) {
       await unlink(partial).catch(() => {})
@@ -97,8 +104,20 @@ function cleanName(requested: string) {
   return name
 }
 
-export function registerDownloads({ electron, mainWindow, messages }: Program) {
-  const { saveDownload } = createDownloads(electron)
+/**
+ * Tells the system that a file comes from the internet, as browsers do: it warns of programs then, and office programs
+ * run nothing in it. The mark goes along when the file is renamed.
+ */
+export async function markAsDownloaded(path: string, platform: NodeJS.Platform, run = runTool) {
+  if (platform === 'win32') await writeFile(`${path}:Zone.Identifier`, '[ZoneTransfer]\r\nZoneId=3\r\n')
+  if (platform !== 'darwin') return
+  const time = Math.floor(Date.now() / 1000).toString(16)
+  const mark = ['-w', 'com.apple.quarantine', `0081;${time};Tandelo;`]
+  await run('/usr/bin/xattr', [...mark, path], { patience: 5_000 })
+}
+
+export function registerDownloads({ electron, platform, mainWindow, messages }: Program) {
+  const { saveDownload } = createDownloads(electron, systemClock, (path) => markAsDownloaded(path, platform))
   messages.answer('download-file', (url, name) => {
     if (typeof url !== 'string' || typeof name !== 'string') throw new Error(t('Invalid download request'))
     return saveDownload(url, name, mainWindow.window())
