@@ -89,9 +89,10 @@ it('reports a user from their first page on, once per session, and nothing of an
   next.stop()
 })
 
-it('records the sessions of tracked users, without passwords and local addresses', async () => {
+it('records the sessions of tracked users, without passwords, local addresses and keys to files', async () => {
   document.body.innerHTML = `
-    <img src="file:///home/ada/app/logo%201.png">
+    <img src="file:///home/ada/app/logo%201.png"><video src="https://files.example.com/call.mp4?token=key1"></video>
+    <a href="https://files.example.com/plan.pdf?token=key2">Plan</a>
     <input value="a note"><input type="password" value="a secret"><p class="ph-mask">a mask</p>`
   const reporter = open()
   reporter.setUser(ada)
@@ -101,7 +102,9 @@ it('records the sessions of tracked users, without passwords and local addresses
   const recorded = JSON.stringify(sent.map(({ properties }) => properties.$snapshot_data))
   expect(recorded).toContain('https://app.example.com/desktop-assets/logo%201.png')
   expect(recorded).toContain('a note')
-  for (const secret of ['file:', 'a secret', 'a mask', location.href]) expect(recorded).not.toContain(secret)
+  expect(recorded).toContain('https://files.example.com/call.mp4')
+  for (const secret of ['file:', 'a secret', 'a mask', 'key1', 'key2', location.href])
+    expect(recorded).not.toContain(secret)
   reporter.stop()
   expect(posthog.sessionRecordingStarted()).toBe(false)
   // The client reads its settings and sends events and recordings, and asks for nothing else.

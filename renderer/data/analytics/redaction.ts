@@ -5,9 +5,13 @@ type Settings = Pick<BuildSettings, 'webAppUrl' | 'analyticsProjectUrl'>
 export const entryPath = '/desktop'
 
 const localFile = /file:\/\/[^\s"'<>)]*/gi
+const webAddress = /https?:\/\/[^\s"'<>)]*/gi
 const sessionIdForm = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
-/** Keeps from the analytics service where the app lies on a user's disk. */
+/** Whoever has the whole address of a stored file can read it. */
+const withoutKey = (address: string) => address.replace(/[?#].*/, '')
+
+/** Keeps from the analytics service where the app lies on a user's disk, and what opens the user's files. */
 export function createRedaction({ webAppUrl, analyticsProjectUrl }: Settings) {
   /** Stands for every page of the app. */
   const entryAddress = webAppUrl + entryPath
@@ -17,10 +21,11 @@ export function createRedaction({ webAppUrl, analyticsProjectUrl }: Settings) {
     return file === undefined || file.endsWith('.html') ? entryAddress : `${webAppUrl}/desktop-assets/${file}`
   }
 
-  /** A copy of a value, or of what `key` names in an object, without local addresses. */
+  /** A copy of a value, or of what `key` names in an object, without local addresses and keys to files. */
   function cleanDesktopProperties(value: unknown, key = ''): unknown {
     if (key.endsWith('pathname')) return entryPath
-    if (typeof value === 'string') return value.replace(localFile, publicAddress)
+    if (typeof value === 'string')
+      return value.replace(localFile, publicAddress).replace(webAddress, withoutKey)
     if (Array.isArray(value)) return value.map((item) => cleanDesktopProperties(item))
     if (!isPlainObject(value)) return value
     return Object.fromEntries(
