@@ -37,6 +37,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     initialLoading: Boolean(owner && bot) && !isReady,
     isUnread,
     isRetrying,
+    isTargetGone: state.isTargetGone,
     loadingOlder,
     historyError,
     showScrollToBottom,

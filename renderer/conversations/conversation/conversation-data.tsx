@@ -60,7 +60,11 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   const visible = useMemo(() => visibleMessages(messages, outgoing), [messages, outgoing])
   const rows = useMemo(() => groupExchangeMessages(visible, selected ?? ''), [visible, selected])
 
-  const { refresh, isMissing } = history
+  const { refresh, isMissing, isTargetGone } = history
+  useLayoutEffect(() => {
+    if (isTargetGone) app().set({ messageTarget: null })
+  }, [isTargetGone])
+
   useEffect(() => {
     if (selected) return conversations().openConversation(selected, { refresh, isMissing })
   }, [selected, refresh, isMissing])

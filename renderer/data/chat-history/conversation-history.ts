@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { statusOf } from '#common/answer-error.ts'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import { t } from '../texts.ts'
@@ -30,6 +31,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
     isUnread: false,
     /** It is asked once more. */
     isRetrying: false,
+    /** The service doesn't have the message any more that these should be around. */
+    isTargetGone: false,
     loadingOlder: false,
     historyError: '',
   }))
@@ -68,6 +71,10 @@ export function createConversationHistory({ bot, key, target, api, cache, before
       if (target === undefined) void cache.write(key, read)
       return page.messages
     } catch (error) {
+      if (target !== undefined && statusOf(error) === 404) {
+        store.setState({ isTargetGone: true })
+        return undefined
+      }
       if (isOpen && !hasServiceRead) store.setState({ isUnread: true })
       throw error
     } finally {
