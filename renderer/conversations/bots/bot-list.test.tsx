@@ -8,6 +8,7 @@ import { idOf, makeBot, Shell, storeBots } from './bots.test-support.tsx'
 
 const { service } = await signInPage()
 const { account } = await import('#renderer/data/account.ts')
+const { app } = await import('#renderer/app/app.ts')
 const { api } = account()
 const { BotList } = await import('./bot-list.tsx')
 
@@ -105,6 +106,14 @@ test('renames a bot; a refusal keeps the dialog and what was typed', async () =>
   await userEvent.keyboard('{Enter}')
   await expect.poll(names).toEqual(['Anna'])
   expect(document.querySelector('[role="dialog"]')).toBeNull()
+})
+
+test('a new chat closes the dialog for a name, which would cover it', async () => {
+  await showList([makeBot('Ann')])
+  await choose('Ann', 'Rename Bot')
+  await expect.element(page.getByLabelText('Bot name')).toBeVisible()
+  app().set({ modal: 'new' })
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
 describe('deleting', () => {

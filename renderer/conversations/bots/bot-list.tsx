@@ -1,8 +1,18 @@
 import { Plus } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { toast } from 'sonner'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
+import { useApp } from '#renderer/app/app.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { shortcutModifier } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -93,6 +103,13 @@ export function BotList({
     operation.clearError()
     setDialog({ bot, kind })
   }
+
+  // The shortcut for a new chat works in a dialog too, and what it opens takes what is typed.
+  const isNewChat = useApp(({ modal }) => modal === 'new')
+  const makeRoom = useEffectEvent(() => !operation.busy && setDialog(null))
+  useEffect(() => {
+    if (isNewChat) makeRoom()
+  }, [isNewChat])
 
   async function remove({ id, name }: Bot) {
     setRemoved((ids) => new Set(ids).add(id))
