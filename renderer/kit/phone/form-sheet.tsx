@@ -7,14 +7,22 @@ type FormSheetProps = ComponentProps<typeof MobileSheetHeader> & {
   className: string
   /** Begins in the first field; otherwise a phone's keyboard waits until one is touched. */
   focusInput?: boolean
+  /** Every other way out than the header's: Back, a drag, a press beside the sheet. */
+  onLeave?: () => void
   children: ReactNode
 }
 
 /** The phone's place for a form: the way out on the left, the last step on the right. */
-export function FormSheet({ className, focusInput = false, children, ...header }: FormSheetProps) {
+export function FormSheet({ className, focusInput = false, onLeave, children, ...header }: FormSheetProps) {
   const { title, onClose } = header
   return (
-    <Dialog title={title} className={className} showClose={false} focusInput={focusInput} onClose={onClose}>
+    <Dialog
+      title={title}
+      className={className}
+      showClose={false}
+      focusInput={focusInput}
+      onClose={onLeave ?? onClose}
+    >
       <MobileSheetHeader {...header} />
       {children}
     </Dialog>

@@ -154,6 +154,27 @@ test('finds in the form what stood there when the page went away, and makes it o
   await expect.element(newTitle).not.toBeInTheDocument()
 })
 
+test('keeps what was begun on a phone until its user adds it or gives it up', async () => {
+  await page.viewport(390, 844)
+  const { unmount } = mount(screen)
+  const sheet = page.getByRole('dialog', { name: 'Add Action' })
+  const open = () => dispatchEvent(new Event('create-action'))
+  open()
+  await userEvent.fill(newTitle, 'Order twine')
+  history.back()
+  await expect.element(sheet).not.toBeInTheDocument()
+  unmount()
+
+  mount(screen)
+  expect(await storedTitles()).not.toContain('Order twine')
+  expect(sheet.query()).toBeNull()
+  open()
+  await expect.element(newTitle).toHaveValue('Order twine')
+  await userEvent.click(sheet.getByRole('button', { name: 'Close' }))
+  open()
+  await expect.element(newTitle).toHaveValue('')
+})
+
 test('saves what was corrected after a first try that had arrived after all', async () => {
   mount(screen)
   await service.next('POST /action-items', { drop: 'answer' })

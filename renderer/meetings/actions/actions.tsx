@@ -28,7 +28,10 @@ export function Actions({ references, group }: LibraryScreenProps) {
   useLocale()
   const [filters, setFilters] = useState(allActions)
   // The page may have gone away while somebody wrote in it.
-  const [isFormOpen, setFormOpen] = useState(() => !group && unmadeAction().read() !== undefined)
+  const [isFormOpen, setFormOpen] = useState(() => {
+    const unmade = group ? undefined : unmadeAction().read()
+    return unmade !== undefined && !unmade.isPutAside
+  })
   const isPhone = usePhoneLayout()
   const target = useApp(({ meetingTarget }) => meetingTarget)
   const [followed, setFollowed] = useState(target)

@@ -28,6 +28,7 @@ export function NewActionItem({ onClose, onCreated }: NewActionItemProps) {
       confirmLabel={t('Add action')}
       focusInput
       onClose={form.close}
+      onLeave={form.putAside}
       onConfirm={form.submit}
       closeDisabled={form.busy}
       disabled={form.busy || !form.isReady}

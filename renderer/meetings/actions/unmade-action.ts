@@ -9,9 +9,13 @@ export type Fields = {
   person?: Person | null
 }
 
-type UnmadeAction = Fields & { id: string }
+type UnmadeAction = Fields & {
+  id: string
+  /** Its user closed the form, which otherwise opens again by itself. */
+  isPutAside?: boolean
+}
 
-/** Where the device keeps what stood in the form of a new action when the page or its user went away. */
+/** Where the device keeps what stood in the form of a new action when its user left it, or the page went away. */
 export function unmadeAction() {
   // The form may outlast its user for a moment.
   const name = `unsaved:${library.actions.key}:new`

@@ -28,7 +28,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
   const [fields, setFields] = useState<Fields>(first)
   const operation = useOperation(t('Something went wrong. Please try again.'))
   /** Leaving a form that is being made, was made or was given up has no meaning. */
-  const phase = useRef<'open' | 'making' | 'done'>('open')
+  const phase = useRef<'open' | 'making' | 'done' | 'put aside'>('open')
   const isGone = useRef(false)
 
   const self = proposesSelf ? people.find(({ is_self }) => is_self) : undefined
@@ -69,13 +69,14 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
   }
 
   const keep = useEffectEvent(() => {
-    if (phase.current !== 'done') onDevice.keep({ id, ...fields })
+    const isPutAside = phase.current === 'put aside'
+    if (phase.current !== 'done') onDevice.keep({ ...fields, id, isPutAside })
   })
   const leave = useEffectEvent(() => {
     isGone.current = true
-    // Its user has signed out, and finds it when they come back.
-    if (signal.aborted) return keep()
     onDevice.forget()
+    // Its user finds it when they come back, also after signing out.
+    if (signal.aborted || phase.current === 'put aside') return keep()
     if (phase.current === 'open' && latest.current.content) void actions.createLater(latest.current)
   })
   useEffect(() => {
@@ -86,6 +87,12 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
       leave()
     }
   }, [])
+
+  function closeAs(end: 'done' | 'put aside') {
+    if (operation.busy) return
+    phase.current = end
+    onClose()
+  }
 
   return {
     ...fields,
@@ -98,10 +105,8 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     submit() {
       if (wished.content) void operation.run(make)
     },
-    close() {
-      if (operation.busy) return
-      phase.current = 'done'
-      onClose()
-    },
+    close: () => closeAs('done'),
+    /** Leaves it as it stands, for the next time. */
+    putAside: () => closeAs('put aside'),
   }
 }
