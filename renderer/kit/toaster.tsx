@@ -11,6 +11,10 @@ const icons = {
   loading: <LoaderCircle size={16} aria-hidden />,
 }
 
+/** Above the phone's keyboard, or its dock. */
+const bottom =
+  'calc(max(var(--keyboard-height, 0px), var(--size-dock)) + env(safe-area-inset-bottom, 0px) + 8px)'
+
 /**
  * Where toasts appear. The page's root mounts one; a view that covers the window may mount another with an `id`
  * of its own, which shows only the toasts posted with that id.
@@ -21,9 +25,9 @@ export function Toaster(settings: ToasterProps) {
     <Host
       theme="dark"
       position="top-center"
-      offset={{ top: 48 }}
+      offset={{ top: 48, bottom }}
       // Below the phone's bar, whose Back button stays free.
-      mobileOffset={{ top: 'calc(env(safe-area-inset-top, 0px) + 56px)', left: 16, right: 16 }}
+      mobileOffset={{ top: 'calc(env(safe-area-inset-top, 0px) + 56px)', bottom, left: 16, right: 16 }}
       swipeDirections={['top', 'left', 'right']}
       duration={12_000}
       gap={8}

@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import type { WebNotice } from './web-notification-state.ts'
@@ -15,7 +16,10 @@ export function showNotice(
 ) {
   const isMessage = kind === 'message'
   const heading = title || (isMessage ? t('New message') : t('Meeting saved'))
-  const options = { id: key, description: body, duration: 5_000 }
+  // On a phone a search, or another field, has its words and the first results where notices appear.
+  const isWriting = isPhoneLayout() && document.activeElement instanceof HTMLInputElement
+  const position = isWriting ? ('bottom-center' as const) : undefined
+  const options = { id: key, description: body, duration: 5_000, position }
   if (!isMessage) {
     toast(heading, { ...options, action: open && { label: t('Open'), onClick: open } })
     return

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { Toaster } from '#renderer/kit/toaster.tsx'
+import { mount } from '#renderer/mount.test-support.ts'
+import '#renderer/styles/layers.css'
+import { showNotice } from './show-notice.tsx'
+
+test('a notice leaves the upper half of a phone to whoever searches there', async () => {
+  await page.viewport(390, 844)
+  mount(
+    <>
+      <input type="search" />
+      <Toaster />
+    </>,
+  )
+  const topOf = (text: string) => page.getByText(text).element().getBoundingClientRect().top
+  showNotice({ kind: 'message', title: 'Nora', body: 'Before' })
+  await expect.poll(() => topOf('Before')).toBeLessThan(innerHeight / 2)
+  await userEvent.click(page.getByRole('searchbox'))
+  showNotice({ kind: 'message', title: 'Nora', body: 'Meanwhile' })
+  await expect.poll(() => topOf('Meanwhile')).toBeGreaterThan(innerHeight / 2)
+})
