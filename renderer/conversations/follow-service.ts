@@ -31,15 +31,16 @@ export function followService({ app, refreshBot }: Conversations) {
   const { signal } = account
   if (!account.id) return
 
-  function refreshAfter(batch: readonly ThreadEvent[] | null) {
+  async function refreshAfter(batch: readonly ThreadEvent[] | null) {
     const affected = affectedBots(batch)
     const { selected } = app.get()
     const isGone = batch?.some((event) => isDeletion(event) && event.entity_id === selected)
     const concernsSelected = selected && !isGone && (!affected || affected.includes(selected))
-    return Promise.all([
-      bots.refresh(affected ?? undefined).catch(fail),
-      concernsSelected && refreshBot(selected, chatRefreshKind(batch)).catch(fail),
-    ])
+    const refreshed = bots.refresh(affected ?? undefined).catch(fail)
+    // An account that is being deleted elsewhere has no conversations left to read.
+    if (batch?.some(({ event_type }) => event_type === 'account')) await refreshed
+    if (concernsSelected && bots.get().isReady) await refreshBot(selected, chatRefreshKind(batch)).catch(fail)
+    await refreshed
   }
 
   endWith(

@@ -59,7 +59,9 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
     remembered = get().isLoaded ? undefined : recall(owner)
     created = []
     try {
-      if (!(await check({ isFull: !ids })) || isDeleting) return
+      const isAllowed = await check({ isFull: !ids })
+      if (!isAllowed) set({ isReady: false })
+      if (!isAllowed || isDeleting) return
       // Nobody waits for the device, but what it has read by now is drawn with the workspace instead of after it.
       await Promise.race([remembered?.then(showRemembered), undefined])
       set({ isReady: true })
