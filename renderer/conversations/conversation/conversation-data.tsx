@@ -34,6 +34,7 @@ type ConversationData = {
 }
 
 const Conversation = createContext<ConversationData | null>(null)
+const UpdateMessage = createContext<(message: ChatMessage) => void>(() => {})
 const LatestConversation = createContext<() => ConversationData>(() => {
   throw new Error('No conversation around this screen')
 })
@@ -102,7 +103,9 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
 
   return (
     <LatestConversation value={getLatest}>
-      <Conversation value={conversation}>{children}</Conversation>
+      <UpdateMessage value={history.updateMessage}>
+        <Conversation value={conversation}>{children}</Conversation>
+      </UpdateMessage>
     </LatestConversation>
   )
 }
@@ -121,6 +124,11 @@ async function refreshSelected() {
 /** For what happens on a click: reading the conversation only then spares a long transcript from rendering again. */
 export function useLatestConversation() {
   return useContext(LatestConversation)
+}
+
+/** Replaces a message of this conversation, also when its user has gone to another one meanwhile. */
+export function useUpdateMessage() {
+  return useContext(UpdateMessage)
 }
 
 export function useConversation() {

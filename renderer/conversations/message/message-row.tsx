@@ -7,7 +7,7 @@ import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
 import type { ShownAttachment } from '../attachments/attachment.ts'
 import { AttachmentCards } from '../attachments/attachment-cards.tsx'
 import { imagesOf, messageFiles } from '../attachments/message-files.ts'
-import { useConversation, useLatestConversation } from '../conversation/conversation-data.tsx'
+import { useConversation, useUpdateMessage } from '../conversation/conversation-data.tsx'
 import { conversations } from '../conversations.ts'
 import { MessageActions, messageReactions } from '../message-actions/message-actions.tsx'
 import { messageTime } from '../message-date.ts'
@@ -99,7 +99,7 @@ function isLocal(message: ChatMessage) {
 }
 
 function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
-  const latest = useLatestConversation()
+  const updateMessage = useUpdateMessage()
   // The text comes first; what can be done with it follows when the page has a moment.
   const isDue = useDeferredValue(true, false)
   if (!isDue || isLocal(message)) return null
@@ -111,7 +111,7 @@ function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
         conversations().set({ liveSelection: null, reply: message })
         conversations().focusComposer()
       }}
-      onUpdate={(updated) => latest().history.updateMessage(updated)}
+      onUpdate={updateMessage}
       onError={app().fail}
     />
   )

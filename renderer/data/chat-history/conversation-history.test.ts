@@ -131,6 +131,16 @@ it('drops what arrives for a conversation that was left, also when it is open ag
   expect(cache.peek('a')).toBeUndefined()
 })
 
+it('changes a message also after its conversation was left, for when that opens again', async () => {
+  const { open, read } = setUp()
+  const history = open('a')
+  await read(history.refresh(), page(1, 2))
+  history.updateMessage(message(2, 'with a reaction'))
+  history.close()
+  history.updateMessage(message(2))
+  expect(open('a').store.getState().page).toEqual(page(1, 2))
+})
+
 it('shows the messages around a target without touching the cache', async () => {
   const { cache, answers, open, read } = setUp()
   await cache.write('a', page(90, 99))

@@ -102,12 +102,12 @@ export function createConversationHistory({ bot, key, target, api, cache, before
     }
   }
 
-  /** Replaces the shown message with the same id. */
+  /** Replaces the message with the same id: a shown one, or what the conversation opens with after it was left. */
   function updateMessage(message: ChatMessage) {
-    if (!isOpen) return
-    const { page } = store.getState()
+    const page = isOpen ? store.getState().page : cache.peek(key)
+    if (!page) return
     const messages = page.messages.map((shown) => (shown.id === message.id ? message : shown))
-    store.setState({ page: { ...page, messages } })
+    if (isOpen) store.setState({ page: { ...page, messages } })
     if (target === undefined) void cache.write(key, { ...page, messages })
   }
 
