@@ -80,6 +80,8 @@ test('a day with meetings on a phone', async () => {
   await button('Add action').tap()
   await button('Assignee: Ada Brandt').waitFor()
 
+  // A sheet that is still closing would take this Back for itself.
+  await expect.poll(() => page.evaluate(() => history.state.screens)).toBe(1)
   await page.goBack()
   const rows = page.locator('.open-meeting strong')
   await rows.first().waitFor()
