@@ -36,8 +36,10 @@ test('a page that doesn’t answer in 15 seconds, or isn’t there, counts as si
 test('a page that was loaded anew meanwhile is asked once more', async () => {
   const asked: RecordingAuthRequest[] = []
   const requests = new RecordingAuthRequests((request) => asked.push(request), createPlayedClock())
-  const token = requests.request('mira', false)
+  const token = requests.request('mira', true)
   requests.repeat()
+  // The one that was asked first says by itself that it has renewed its session.
+  expect(asked.map(({ refresh }) => refresh)).toEqual([true, false])
   requests.answer(asked[1]?.id ?? '', 'mira', 'token')
   expect(await token).toBe('token')
   requests.repeat()

@@ -47,7 +47,8 @@ export class RecordingAuthRequests {
 
   /** Asks once more for what is still awaited: the page that was asked may have been loaded anew since. */
   repeat() {
-    for (const { request } of this.#waiting.values()) this.#send(request)
+    // One that is still there says so because it renews its session, and needn't do that again.
+    for (const { request } of this.#waiting.values()) this.#send({ ...request, refresh: false })
   }
 
   answer(id: string, owner: string | null, token: string | null) {
