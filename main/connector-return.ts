@@ -30,7 +30,7 @@ export class ConnectorReturn {
     this.#clock = clock
     this.#stopSweeping = clock.every(60_000, () => {
       for (const [state, { expires }] of this.#pending) {
-        if (expires <= clock.now()) this.#pending.delete(state)
+        if (expires <= clock.uptime()) this.#pending.delete(state)
       }
     })
   }
@@ -46,7 +46,7 @@ export class ConnectorReturn {
     const port = portOf(await this.#server)
     if (!port) throw new Error('Could not prepare app return')
     const state = randomBytes(32).toString('hex')
-    this.#pending.set(state, { slug, bot, destination, expires: this.#clock.now() + validFor })
+    this.#pending.set(state, { slug, bot, destination, expires: this.#clock.uptime() + validFor })
     return `http://127.0.0.1:${port}/connector-return?state=${state}`
   }
 
@@ -91,7 +91,7 @@ export class ConnectorReturn {
       headers.host === `127.0.0.1:${portOf(server)}` &&
       method === 'GET' &&
       address?.pathname === '/connector-return'
-    if (!isExpected || !entry || entry.expires <= this.#clock.now()) return show(400, 'expired')
+    if (!isExpected || !entry || entry.expires <= this.#clock.uptime()) return show(400, 'expired')
     this.#pending.delete(state)
     this.#returned(entry.slug, entry.bot, entry.destination)
     show(200, address.searchParams.get('status') === 'success' ? 'connected' : 'neutral')

@@ -91,8 +91,8 @@ export function createMainWindow({
     let nextLoad = 0
     contents.on('render-process-gone', () => {
       // Nobody else would: every way back to the window shows the page that it has.
-      clock.after(Math.max(0, nextLoad - clock.now()), load)
-      nextLoad = Math.max(nextLoad, clock.now()) + pauseAfterCrash
+      clock.after(Math.max(0, nextLoad - clock.uptime()), load)
+      nextLoad = Math.max(nextLoad, clock.uptime()) + pauseAfterCrash
     })
     load()
   }
