@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { App } from 'electron'
 import type { RunTool } from '../run-tool.ts'
-import { fullDisk } from './full-disk.ts'
+import { fullDisk, tellOfFullDisk } from './full-disk.ts'
 
 const patience = 60 * 60_000
 
@@ -23,4 +23,6 @@ export function findEncoder(
 
 /** Asks nothing, replaces what an earlier run left, and fails on a full disk as well. */
 export const runEncoder = (run: RunTool, encoder: string, args: readonly string[]) =>
-  run(encoder, ['-nostdin', '-y', '-v', 'error', ...args], { patience, failsWith: fullDisk })
+  run(encoder, ['-nostdin', '-y', '-v', 'error', ...args], { patience, failsWith: fullDisk }).catch(
+    tellOfFullDisk,
+  )

@@ -4,6 +4,24 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createRecordingFolders } from './recording-folders.ts'
 
+const disk = vi.hoisted(() => ({ isFull: false }))
+
+/** A full disk takes no file until one is deleted. */
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const real = await importOriginal<typeof import('node:fs/promises')>()
+  return {
+    ...real,
+    async writeFile(...args: Parameters<typeof real.writeFile>) {
+      if (disk.isFull) throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' })
+      await real.writeFile(...args)
+    },
+    async rm(...args: Parameters<typeof real.rm>) {
+      await real.rm(...args)
+      disk.isFull = false
+    },
+  }
+})
+
 const now = Date.parse('2026-05-04T09:00:00Z')
 const id = '0b6e7a52-0000-4000-8000-000000000001'
 const manifest = {
@@ -104,13 +122,19 @@ test('a recording that is thrown away during an outage is gone here, and on the 
 })
 
 test('a full disk keeps nobody from throwing recordings away', async () => {
-  const { root, folders } = await createStore()
-  // Like a file for whose content there is no room: it is there, but can't be written.
-  for (const mark of ['unwanted.json', 'canceled.json'])
-    await mkdir(join(root, id, mark), { recursive: true })
+  const forget = vi.fn().mockRejectedValueOnce(new Error('No network'))
+  const { root, folders } = await createStore({ forget })
+  await folders.prepareCountdown(id, false)
+  await folders.writeManifest({ ...manifest, titleSource: 'call' })
+  await writeFile(join(root, id, 'system.m4a'), 'sound')
+  disk.isFull = true
   await folders.unwanted(id)
-  await folders.cancel(id, true)
-  expect(await readdir(root)).toEqual([])
+  await folders.cancel(id)
+  await expect.poll(() => forget.mock.settledResults[0]?.type).toBe('rejected')
+  // The sound has made room for the mark.
+  expect((await readdir(join(root, id))).toSorted()).toEqual(['canceled.json', 'manifest.json'])
+  expect(await folders.pending('mira')).toEqual([])
+  await expect.poll(() => readdir(root)).toEqual([])
 })
 
 test('what is thrown away while it is captured or sent stays until that has ended', async () => {

@@ -6,7 +6,7 @@ import { createStateFile } from '../state-file.ts'
 import { t } from '../texts.ts'
 import type { RecordingUpload } from './equipment/capture-engine.ts'
 import type { TitleSource } from './equipment/meeting-detection.ts'
-import { tellOfFullDisk } from './full-disk.ts'
+import { isFullDisk, tellOfFullDisk } from './full-disk.ts'
 
 /** What a recording is, written once when it starts. */
 export type RecordingManifest = {
@@ -66,14 +66,11 @@ export function createRecordingFolders({
   const write = (id: string, name: string, value: unknown, flag = 'w') =>
     writeFile(join(directory(id), name), JSON.stringify(value), { mode: 0o600, flag }).catch(tellOfFullDisk)
 
-  /** Whoever makes room by throwing recordings away has none left for what the mark says. Its name is enough. */
-  async function mark(id: string, name: string) {
-    try {
-      await write(id, name, {})
-    } catch (error) {
-      if (!(await exists(join(directory(id), name)))) throw error
-    }
-  }
+  /** Whoever makes room by throwing recordings away may have none for the mark. */
+  const mark = (id: string, name: string) =>
+    writeFile(join(directory(id), name), '{}', { mode: 0o600 }).catch((error) => {
+      if (!isFullDisk(error)) throw error
+    })
 
   async function discard(id: string) {
     canceling.add(id)
@@ -104,6 +101,8 @@ export function createRecordingFolders({
       const files = await readdir(folder)
       const media = files.filter((name) => name !== 'manifest.json' && name !== 'canceled.json')
       for (const name of media) await remove(join(folder, name))
+      // The disk may have been too full for it.
+      await mark(id, 'canceled.json')
       await silence
       await forget(id, owner)
       await remove(folder)
@@ -136,10 +135,9 @@ export function createRecordingFolders({
   }
 
   const uploaded = (id: string) =>
-    createStateFile(join(directory(id), 'uploaded.json')).write({
-      id,
-      uploadedAt: new Date(now()).toISOString(),
-    })
+    createStateFile(join(directory(id), 'uploaded.json'))
+      .write({ id, uploadedAt: new Date(now()).toISOString() })
+      .catch(tellOfFullDisk)
 
   /** The recording in the folder, when it waits for its owner. Clears away what has had its time. */
   async function examine(id: string, owner: string): Promise<PendingRecording | undefined> {

@@ -5,7 +5,6 @@ import type { RecordingTiming } from '#bridge/contract.ts'
 import { type RunTool, runTool } from '../../run-tool.ts'
 import { t } from '../../texts.ts'
 import { runEncoder } from '../encoder.ts'
-import { tellOfFullDisk } from '../full-disk.ts'
 
 /** A track that was captured in several pieces. Offsets are in seconds; a negative one marks a piece to leave out. */
 type Piece = { file: string; offset: number }
@@ -36,7 +35,7 @@ export async function prepareRecording(
     const extension = extname(name)
     const unfinished = path(`${name.slice(0, -extension.length)}-${randomUUID()}.tmp${extension}`)
     try {
-      await start([...args, unfinished]).catch(tellOfFullDisk)
+      await start([...args, unfinished])
       await rename(unfinished, path(name))
     } finally {
       await rm(unfinished, { force: true }).catch(() => {})

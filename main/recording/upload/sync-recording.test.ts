@@ -1,5 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -69,6 +69,13 @@ test('an upload goes on where it was broken off, whichever answer was lost', asy
   expect(await arrived()).toMatchObject({ isWhole: true })
   // One part came twice, and was refused as known.
   expect(sent()).toBe(4)
+})
+
+test('a recording leaves a disk that is too full to note what has arrived', async () => {
+  const { directory, upload, arrived } = await startUpload()
+  await mkdir(join(directory, 'cloud-upload-device.json.tmp'))
+  await upload()
+  expect(await arrived()).toMatchObject({ isWhole: true })
 })
 
 test('what the service has lost is sent anew, although it was noted as arrived', async () => {

@@ -1,4 +1,4 @@
-import { access, readFile, stat } from 'node:fs/promises'
+import { access, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { runTool } from '../../run-tool.ts'
 import { createStateFile } from '../../state-file.ts'
@@ -90,7 +90,7 @@ export function createSyncRecording({
       await ask(`/recordings/${id}/manifest`, 'POST', { tracks, microphoneOffset: 0, videoOffset: 0 })
 
       const progress = createStateFile(path('cloud-upload-device.json'))
-      // Without it, parts that arrived are sent again, which does no harm.
+      // Without it, as on a full disk, parts that arrived are sent again. That does no harm.
       const arrived = ((await progress.read().catch(() => undefined)) ?? {}) as Record<string, true>
       for (const [track, size] of Object.entries(tracks)) {
         const file = path(track === 'audio' ? 'audio.m4a' : 'playback.mp4')
@@ -107,12 +107,13 @@ export function createSyncRecording({
           // 412: it is stored already.
           if (status !== 412 && (status < 200 || status > 299)) interrupted(status)
           arrived[key] = true
-          await progress.write(arrived)
+          await progress.write(arrived).catch(() => {})
         }
       }
       await ask(`/recordings/${id}/finalize`).catch(async (error) => {
         // The service lacks what it seemed to have: the next attempt sends everything.
-        if (error.cause >= 400 && error.cause < 500) await progress.write({})
+        if (error.cause >= 400 && error.cause < 500)
+          await rm(path('cloud-upload-device.json'), { force: true })
         throw error
       })
     }

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type RunTool, runTool } from '../../../run-tool.ts'
 import { t } from '../../../texts.ts'
 import { runEncoder } from '../../encoder.ts'
-import { fullDisk, tellOfFullDisk } from '../../full-disk.ts'
+import { tellOfFullDisk } from '../../full-disk.ts'
 import { recorderFiles } from './recorder-files.ts'
 
 const sound = (begins: number) => {
@@ -55,17 +55,16 @@ export async function convertTracks(folder: string, encoder: string | undefined,
       const next = files[i + 1]
       return [`file '${name}'`, ...(next ? [`duration ${(next.begins - begins).toFixed(3)}`] : [])]
     })
-    await writeFile(list, ['ffconcat version 1.0', ...lines, ''].join('\n'))
     const input = ['-protocol_whitelist', 'file,pipe', '-f', 'concat', '-i', list]
     const output = ['-movflags', '+faststart', '-abort_on', 'empty_output', '-f', 'mp4', unfinished]
     try {
+      await writeFile(list, ['ffconcat version 1.0', ...lines, ''].join('\n')).catch(tellOfFullDisk)
       await runEncoder(run, encoder, [...input, ...options(files[0].begins), ...output])
       await rename(unfinished, join(folder, result))
     } catch (error) {
       // Its own verdict on what was recorded will always be the same: go on without the track.
       // On a full disk there is a track once there is room again.
-      const { code, stderr = '' } = error as { code?: unknown; stderr?: string }
-      if (typeof code !== 'number' || fullDisk.test(stderr)) tellOfFullDisk(error)
+      if (typeof (error as { code?: unknown }).code !== 'number') throw error
     } finally {
       for (const file of [list, unfinished]) await rm(file, { force: true }).catch(() => {})
     }
