@@ -13,7 +13,7 @@ import type { createEquipment } from './recording/equipment/create-equipment.ts'
 import { refusal } from './refusals.ts'
 import { startApp } from './start-app.ts'
 import { createStateFile } from './state-file.ts'
-import { hasUpdateFeed, type UpdateService } from './updater.ts'
+import { hasUpdateFeed, type UpdateService } from './updates/updater.ts'
 import { createWindowMessages } from './window-messages.ts'
 
 export type Surroundings = {

@@ -4,7 +4,7 @@ import type { MainWindow } from './main-window.ts'
 import type { NotificationPreference } from './notices/notification-preference.ts'
 import type { OutsideLinks } from './outside-links.ts'
 import type { RecordingEquipment } from './recording/equipment/recording-equipment.ts'
-import type { UpdateService } from './updater.ts'
+import type { UpdateService } from './updates/updater.ts'
 import type { WindowMessages } from './window-messages.ts'
 
 export type Electron = typeof import('electron')

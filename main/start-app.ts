@@ -1,5 +1,4 @@
 import { followLanguage } from './app-language.ts'
-import { serveBrowserSignIn } from './browser-sign-in.ts'
 import { registerBrowser } from './cloud-browser/register-browser.ts'
 import { serveConnectorReturn } from './connector-return.ts'
 import { registerDownloads } from './downloads.ts'
@@ -8,6 +7,7 @@ import { settleOnMac } from './mac-app.ts'
 import { registerMessageNotifications } from './notices/message-notifications.ts'
 import type { Program } from './program.ts'
 import { createRecordingTray } from './recording/recording-tray.ts'
+import { serveBrowserSignIn } from './sign-in/browser-sign-in.ts'
 
 /** Starts the main process's services, each with the calls that it answers, and then opens the window. */
 export function startApp(program: Program) {

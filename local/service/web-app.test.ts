@@ -1,6 +1,6 @@
 import { type Browser, chromium } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { BrowserAuth } from '#main/browser-auth.ts'
+import { BrowserAuth } from '#main/sign-in/browser-auth.ts'
 import { findProgram } from '#scripts/find-program.ts'
 import { type LocalService, startLocalService } from './service.ts'
 

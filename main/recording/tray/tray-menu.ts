@@ -3,7 +3,7 @@ import type { WidgetCommand } from '#bridge/contract.ts'
 import type { CalendarEvent } from '#common/records/calendar.ts'
 import type { Program } from '../../program.ts'
 import { t } from '../../texts.ts'
-import type { Updater } from '../../updater.ts'
+import type { Updater } from '../../updates/updater.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 import { endOf, trayCalendarLabel, trayCalendarView, trayEventUrl, trayMenuLabel } from './tray-labels.ts'
 

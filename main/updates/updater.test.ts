@@ -3,8 +3,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { createPlayedClock } from './played-clock.test-support.ts'
-import type { Program } from './program.ts'
+import { createPlayedClock } from '../played-clock.test-support.ts'
+import type { Program } from '../program.ts'
 import { createUpdater, type UpdateService } from './updater.ts'
 
 function startUpdater({ platform = 'win32' as NodeJS.Platform, preference = '', hasFeed = true } = {}) {

@@ -4,10 +4,10 @@ import type { App } from 'electron'
 import type { AppUpdater } from 'electron-updater'
 import type { UpdateSnapshot } from '#bridge/contract.ts'
 import type { TextKey } from '#common/texts.ts'
-import { type Clock, systemClock } from './clock.ts'
-import type { Program } from './program.ts'
-import { createStateFile } from './state-file.ts'
-import { t } from './texts.ts'
+import { type Clock, systemClock } from '../clock.ts'
+import type { Program } from '../program.ts'
+import { createStateFile } from '../state-file.ts'
+import { t } from '../texts.ts'
 
 /** What finds, checks and installs a newer version. */
 export type UpdateService = Pick<

@@ -3,8 +3,8 @@ import { once } from 'node:events'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { SignInTokens } from '#bridge/contract.ts'
+import { t } from '../texts.ts'
 import { createSignInCallback } from './sign-in-callback.ts'
-import { t } from './texts.ts'
 
 const attemptTime = 10 * 60_000
 

@@ -1,5 +1,5 @@
+import type { Program } from '../program.ts'
 import { BrowserAuth } from './browser-auth.ts'
-import type { Program } from './program.ts'
 
 /** Lets the page sign its user in through the system's browser. */
 export function serveBrowserSignIn({

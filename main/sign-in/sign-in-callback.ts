@@ -2,7 +2,7 @@ import { timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { SignInTokens } from '#bridge/contract.ts'
-import { t } from './texts.ts'
+import { t } from '../texts.ts'
 
 const bodyLimit = 32_768
 

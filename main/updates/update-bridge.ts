@@ -1,6 +1,6 @@
 import type { UpdateSnapshot } from '#bridge/contract.ts'
-import type { Program } from './program.ts'
-import { t } from './texts.ts'
+import type { Program } from '../program.ts'
+import { t } from '../texts.ts'
 import type { Updater } from './updater.ts'
 
 /** Answers what the main window's page asks about updates. Returns what it is told after each change. */
