@@ -1,9 +1,9 @@
 import { toast } from 'sonner'
 import { createStore } from 'zustand/vanilla'
+import { statusOf } from '#common/answer-error.ts'
 import type { ActionItem } from '#common/records/action-item.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
@@ -59,7 +59,7 @@ export function createActionChanges({ account, fail }: App) {
 
   /** What the service has after a failure: a request without an answer may have arrived. */
   async function readAfter(error: unknown, id: string) {
-    const status = error instanceof ApiRequestError ? error.status : undefined
+    const status = statusOf(error)
     const isFinal = status !== undefined && status < 500 && status !== 409
     if (isFinal || signal.aborted) throw error
     const actions = await within(timeLimits.setting, list.load(), () => {
@@ -110,9 +110,9 @@ export function createActionChanges({ account, fail }: App) {
         kept.set(key, { typed: text, stored })
         return stored
       }
-      // Another try replaces what stands there now.
-      kept.set(key, { typed: replaced, stored })
       const wasOnlyTidied = isSame(stored, expected) && stored !== expected
+      // Whoever was told that it was changed elsewhere replaces what stands there now by another try.
+      if (wasOnlyTidied || statusOf(error) === 409) kept.set(key, { typed: replaced, stored })
       if (wasOnlyTidied) return storeText(id, field, text, replaced)
       throw error
     }
@@ -133,14 +133,13 @@ export function createActionChanges({ account, fail }: App) {
   function choose(action: ActionItem, choice: ActionChoice) {
     return whileWaiting(action.id, () =>
       optimistically(action, choice, async () => {
-        // The service has its own way to write the person's name.
-        const { assignee: _, ...wished }: Changes = choice
         try {
-          const answer = await api<Changes | null>(pathOf(action.id), 'PATCH', choice, inTime)
-          if (answer && !holds(answer, wished)) throw new Error(t('Something went wrong. Please try again.'))
+          await api(pathOf(action.id), 'PATCH', choice, inTime)
           return choice
         } catch (error) {
           const newest = await readAfter(error, action.id)
+          // The service has its own way to write the person's name.
+          const { assignee: _, ...wished }: Changes = choice
           if (newest && holds(newest, wished)) return valuesOf(newest, choice)
           throw error
         }

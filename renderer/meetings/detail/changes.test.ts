@@ -64,6 +64,23 @@ test('an answer that only claims to have saved loses no words', async () => {
   expect((await stored()).notes).toBe(`${base}\n\nFour, five`)
 })
 
+test.each(['title', 'passage'])(
+  'a %s that an outage stopped replaces nobody else’s words unasked',
+  async (of) => {
+    const { createMeetingChanges } = await import('./changes.ts')
+    const [here, elsewhere] = [meetings.changes, createMeetingChanges(meetings.app)]
+    const save = (changes: typeof here, text: string) =>
+      of === 'title'
+        ? changes.saveTitle(meeting, text, meeting.title)
+        : changes.saveSegment(meeting, 2, text, meeting.utterances?.[2]?.text ?? '')
+    await save(elsewhere, 'Written elsewhere')
+    await service.next('PATCH /meetings/:meeting', { status: 503 })
+    await expect(save(here, 'Written here')).rejects.toThrow('not available')
+    await expect(save(here, 'Written here')).rejects.toThrow('changed elsewhere')
+    await save(here, 'Written here')
+  },
+)
+
 test('a refused passage shows its old text again', async () => {
   const text = (of?: Meeting | null) => of?.utterances?.[0]?.text
   const resource = library.meeting(meeting.id)

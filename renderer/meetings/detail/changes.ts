@@ -41,8 +41,8 @@ export function createMeetingChanges(app: App) {
   // Whatever is changed next waits for this, the meeting's removal as well.
   async function patch(id: string, body: object) {
     const limit = { timeoutMs: timeLimits.setting }
-    const answer = await api<Answer>(requestPath('meetings', id), 'PATCH', body, limit)
-    if (answer.id !== id) throw new Error(t('Something went wrong. Please try again.'))
+    const answer = await api<Answer | null>(requestPath('meetings', id), 'PATCH', body, limit)
+    if (answer?.id !== id) throw new Error(t('Something went wrong. Please try again.'))
     return answer
   }
   const read = (id: string) => api<Meeting>(requestPath('meetings', id))
@@ -76,7 +76,7 @@ export function createMeetingChanges(app: App) {
     let answer: Meeting
     try {
       answer = await send(wanted, expected)
-      const isOld = isSame(answer[field], expected) && !isSame(wanted, expected)
+      const isOld = isSame(answer[field], expected) && wordsOf(wanted) !== wordsOf(expected)
       // Taken for saved, the new words would look like ones that somebody else has deleted.
       if (isOld) throw new Error(t('Could not save. Your draft is kept.'))
     } catch (error) {
@@ -88,8 +88,8 @@ export function createMeetingChanges(app: App) {
       else if (field === 'notes' && isRefused(error))
         answer = await send(mergeText(text, replaced, stored), stored)
       else {
-        // Another try replaces what stands there now.
-        kept.set(key, { typed: replaced, stored })
+        // Whoever was told that it was changed elsewhere replaces what stands there now by another try.
+        if (isRefused(error)) kept.set(key, { typed: replaced, stored })
         throw error
       }
     }
@@ -113,9 +113,9 @@ export function createMeetingChanges(app: App) {
       if (!segment || segment.start !== utterances?.[index]?.start) throw error
       const stored = segment.text
       if (!isSame(stored, text)) {
-        // Another try replaces what stands there now.
-        kept.set(key, { typed: replaced, stored })
         const wasOnlyTidied = isSame(stored, expected) && stored !== expected
+        // As above
+        if (wasOnlyTidied || isRefused(error)) kept.set(key, { typed: replaced, stored })
         if (!wasOnlyTidied) throw error
         await send(stored)
       }
@@ -212,5 +212,8 @@ function tellOf(edit: SpeakerEdit) {
 
 /** The service takes off outer blanks. */
 const isSame = (one: string | undefined, other: string) => one?.trim() === other.trim()
+
+/** The service may write blanks and marks in its own way. */
+const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.join(' ')
 
 const isRefused = (error: unknown) => error instanceof ApiRequestError && error.status === 409
