@@ -15,6 +15,12 @@ export function createRetryTimer(work: () => void, pauses?: Parameters<typeof ba
         backoff(retries++, pauses),
       )
     },
+    /** For when there is hope: what is due later is tried now. */
+    hasten() {
+      if (timer === undefined) return
+      this.cancel()
+      work()
+    },
     cancel() {
       clearTimeout(timer)
       timer = undefined

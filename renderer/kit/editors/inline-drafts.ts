@@ -1,9 +1,11 @@
 import { toast } from 'sonner'
 import { isFinalRefusal } from '#common/answer-error.ts'
-import { account } from '#renderer/data/account.ts'
+import { type Account, account } from '#renderer/data/account.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
+import { watchEvents } from '#renderer/data/events.ts'
 import { createRetryTimer } from '#renderer/data/retry-timer.ts'
 import { t } from '#renderer/data/texts.ts'
+import { isLate } from '#renderer/data/time-limits.ts'
 import { draftOnDevice, keepOnDevice } from './drafts-on-device.ts'
 
 /** One field's text between the keyboard and the service. Every change makes a new object. */
@@ -36,8 +38,8 @@ export type DraftEntry = {
   force: boolean
   /** What is typed saves itself after a while, and so is worth keeping on the device until then. */
   savesItself: boolean
-  /** The last save failed because the service was out. */
-  isHeldUp: boolean
+  /** Whose save an outage held up. It is tried again by itself while they are signed in. */
+  heldUpFor?: Account
 }
 
 const autosaveDelay = 800
@@ -47,18 +49,14 @@ const entriesKept = 250
 /** The drafts of all fields, oldest first. They outlive their editors; what is unsaved outlives the page, too. */
 export const drafts = new Map<string, DraftEntry>()
 
-/** An outage is no reason to ask the user: what it held up is saved once the service is back. */
+/** Words that wait for a button to be pressed would be lost to everybody else: they are saved after an outage. */
 const retries = createRetryTimer(saveHeldUp)
+watchEvents((event) => event === null && retries.hasten())
 
-if (globalThis.window) {
+if (globalThis.window)
   window.addEventListener('pagehide', () => {
     for (const entry of drafts.values()) if (!isClean(entry.state)) keepOnDevice(entry.key, entry)
   })
-  window.addEventListener('online', () => {
-    retries.end()
-    saveHeldUp()
-  })
-}
 
 const isClean = ({ text, base }: InlineDraft) => text === base
 
@@ -75,7 +73,6 @@ export function openDraft(key: string, value: string) {
     isOptimistic: false,
     force: false,
     savesItself: left !== undefined,
-    isHeldUp: false,
   }
   drafts.set(key, entry)
   if (drafts.size > mostEntries) dropIdleDrafts()
@@ -118,7 +115,6 @@ export function resetDraft(entry: DraftEntry, value: string) {
   clearTimeout(entry.timer)
   if (entry.state.saving) return
   entry.force = false
-  entry.isHeldUp = false
   publish(entry, { text: value, base: value, error: '', saved: false })
   keepOnDevice(entry.key, entry)
 }
@@ -143,22 +139,34 @@ export async function flush(entry: DraftEntry, retry = false, force = false): Pr
   if (!entry.state.error && !isClean(entry.state)) await flush(entry)
 }
 
+/** The user's own try: it shows itself, also when another one is under way. */
+export function retryDraft(entry: DraftEntry) {
+  entry.heldUpFor = undefined
+  if (entry.flight) publish(entry, { saving: true, error: '' })
+  return flush(entry, true)
+}
+
 function saveHeldUp() {
-  for (const entry of drafts.values()) if (entry.isHeldUp && !entry.flight) void flush(entry, true)
+  for (const entry of drafts.values()) {
+    if (entry.heldUpFor !== account() || !entry.state.error) continue
+    // Its user has typed the saved text again.
+    if (isClean(entry.state)) resetDraft(entry, entry.state.base)
+    else void flush(entry, true)
+  }
 }
 
 async function save(entry: DraftEntry, send: SaveDraft) {
   const { text, base, error: before } = entry.state
+  const owner = account()
+  // A try that nobody asked for leaves the field as it is: it can be typed in, and the draft discarded.
+  const isQuiet = before !== '' && entry.heldUpFor === owner
   // Taken now, so that a save forced while this one runs still follows it.
   const wasForced = entry.force
   entry.force = false
-  // What is tried again by itself says so only when it succeeds: its field would flicker with every try.
-  publish(entry, { saving: true, error: entry.isHeldUp ? before : '', saved: false })
+  if (!isQuiet) publish(entry, { saving: true, error: '', saved: false })
   keepOnDevice(entry.key, entry)
-  const { signal } = account()
   try {
     await send(text, base)
-    entry.isHeldUp = false
     retries.reset()
     publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
@@ -166,14 +174,21 @@ async function save(entry: DraftEntry, send: SaveDraft) {
     entry.force = !entry.isOptimistic && (wasForced || entry.force)
     // What the user typed meanwhile is not what failed.
     const isRolledBack = entry.isOptimistic && entry.state.text === text
-    publish(entry, { error, ...(isRolledBack && { text: base }) })
+    const isGivenUp = isQuiet && isClean(entry.state)
+    publish(entry, { error: isGivenUp ? '' : error, ...(isRolledBack && { text: base }) })
+    // Other texts are saved only when their user says so.
+    const isHeldUp = entry.savesItself && !entry.isOptimistic && isOutage(failure)
+    entry.heldUpFor = isHeldUp ? owner : undefined
+    if (isHeldUp) retries.schedule()
+    const isNews = !isGivenUp && !(isQuiet && isHeldUp)
     // Nobody would see it where it was typed.
-    if (!entry.listeners.size && !entry.isHeldUp && !signal.aborted) toast.error(error, { id: entry.key })
-    entry.isHeldUp = !entry.isOptimistic && failure instanceof ApiRequestError && !isFinalRefusal(failure)
-    if (entry.isHeldUp) retries.schedule()
+    if (isNews && !entry.listeners.size && !owner.signal.aborted) toast.error(error, { id: entry.key })
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
   publish(entry, { saving: false })
   keepOnDevice(entry.key, entry)
 }
+
+const isOutage = (failure: unknown) =>
+  (failure instanceof ApiRequestError || isLate(failure)) && !isFinalRefusal(failure)

@@ -1,6 +1,8 @@
 import { flushSync } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ApiRequestError } from '#renderer/data/client.ts'
+import { publishEvent } from '#renderer/data/events/event-bus.ts'
+import { lateError } from '#renderer/data/time-limits.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
 import { type InlineDraftHandle, useInlineDraft } from './use-inline-draft.ts'
@@ -56,8 +58,8 @@ function heldSaves() {
       answers[index]?.resolve()
       return settle()
     },
-    refuse(index: number) {
-      answers[index]?.reject(new Error('No connection'))
+    refuse(index: number, error = new Error('No connection')) {
+      answers[index]?.reject(error)
       return settle()
     },
   }
@@ -137,10 +139,46 @@ test('what an outage held up is saved by itself, and shows why until then', asyn
   draft().change('two and three')
   await vi.advanceTimersByTimeAsync(1_000)
   expect(draft()).toMatchObject({ text: 'two and three', error: 'No connection' })
-  window.dispatchEvent(new Event('online'))
+  publishEvent(null)
   await vi.advanceTimersByTimeAsync(0)
   expect(save.mock.lastCall).toEqual(['two and three', 'one'])
   expect(draft()).toMatchObject({ error: '', saved: true, dirty: false })
+})
+
+test('what was given up during an outage stays given up', async () => {
+  const { save, accept, refuse } = heldSaves()
+  const { draft } = field({ save })
+  async function hold() {
+    draft().change('two')
+    void draft().flush()
+    await refuse(save.mock.calls.length - 1, lateError())
+  }
+  await hold()
+  draft().change('one')
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(save).toHaveBeenCalledTimes(1)
+  expect(draft().error).toBe('')
+
+  // While the next try is under way
+  await hold()
+  publishEvent(null)
+  expect(draft()).toMatchObject({ saving: false, error: 'The backend took too long to respond.' })
+  draft().reset()
+  await accept(2)
+  expect(save.mock.lastCall).toEqual(['one', 'two'])
+  await accept(3)
+  expect(draft()).toMatchObject({ text: 'one', error: '', dirty: false })
+})
+
+test('a text that is only saved when its user says so waits for them also after an outage', async () => {
+  const save = saves().mockRejectedValueOnce(lateError())
+  const { draft } = field({ save })
+  draft().change('two', false)
+  await draft().flush()
+  draft().change('tw', false)
+  publishEvent(null)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).toHaveBeenCalledTimes(1)
 })
 
 test('a failed optimistic save puts the saved text back, but never over newer words', async () => {

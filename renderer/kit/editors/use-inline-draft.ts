@@ -6,6 +6,7 @@ import {
   openDraft,
   publish,
   resetDraft,
+  retryDraft,
   type SaveDraft,
   watchDraft,
 } from './inline-drafts.ts'
@@ -71,7 +72,7 @@ export function useInlineDraft(
     return {
       change: (text: string, autoSave = true) => changeDraft(bound(), text, autoSave),
       flush: (force = false) => flush(bound(), false, force),
-      retry: () => flush(bound(), true),
+      retry: () => retryDraft(bound()),
       reset: () => resetDraft(entry, latestValue.current),
     }
   }, [entry, binding])

@@ -35,6 +35,8 @@ export function createActionChanges({ account, fail }: App) {
   const store = createStore<{ waiting: readonly string[] }>(() => ({ waiting: [] }))
   /** What the service made of a text that was typed: the next change replaces that. */
   const kept = new Map<string, { typed: string; stored: string }>()
+  /** Why a text isn't saved, as its user has been told. */
+  const told = new Map<string, string>()
 
   async function whileWaiting(id: string, work: () => Promise<void>) {
     store.setState(({ waiting }) => ({ waiting: [...waiting, id] }))
@@ -119,14 +121,19 @@ export function createActionChanges({ account, fail }: App) {
   }
 
   /** Saves what was typed in place of `replaced`. */
-  function saveText(action: ActionItem, field: ActionText, text: string, replaced: string) {
-    return optimistically(
-      action,
-      { [field]: text },
-      async () => ({ [field]: await storeText(action.id, field, text, replaced) }),
-      // The field has a toast of its own for when it isn't on view: one of them is enough.
-      (error) => !signal.aborted && toast.error(t(chatErrorMessage(error)), { id: draftKey(action, field) }),
-    )
+  async function saveText(action: ActionItem, field: ActionText, text: string, replaced: string) {
+    // The field has a toast of its own for when it isn't on view: one of them is enough.
+    const id = draftKey(action, field)
+    function tell(error: unknown) {
+      const reason = t(chatErrorMessage(error))
+      // During an outage the field tries again and again.
+      if (signal.aborted || told.get(id) === reason) return
+      told.set(id, reason)
+      toast.error(reason, { id })
+    }
+    const save = async () => ({ [field]: await storeText(action.id, field, text, replaced) })
+    await optimistically(action, { [field]: text }, save, tell)
+    told.delete(id)
   }
 
   /** Ticks an action, or gives it to somebody. */
