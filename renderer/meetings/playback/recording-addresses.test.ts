@@ -3,6 +3,7 @@ import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
+import { lateError } from '#renderer/data/time-limits.ts'
 import { createRecordingAddresses, type PlaybackMedia, recordingAsset } from './recording-addresses.ts'
 
 const [second, minute, day] = [1000, 60_000, 86_400_000]
@@ -104,6 +105,26 @@ test('news that overtakes a renewal doesn’t bring the old addresses back', asy
   publishEvent({ event_type: 'recordings', entity_id: 'm1' } as ThreadEvent)
   await vi.advanceTimersByTimeAsync(0)
   expect(heard.at(-1)).toEqual(['https://media.example/film?X-Amz-Signature=3', ''])
+})
+
+test('what an outage kept away is asked for again, soon, ever more rarely, and when the service is back', async () => {
+  let isOut = true
+  const { heard, requests, end } = await follow(async () => {
+    if (isOut) throw lateError()
+    return {}
+  })
+  expect(heard).toEqual([[undefined, 'Could not load the recording. Please try again.']])
+  await vi.advanceTimersByTimeAsync(5 * minute)
+  expect(requests()).toBeGreaterThan(5)
+  expect(requests()).toBeLessThan(20)
+  isOut = false
+  publishEvent(null)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(heard.at(-1)?.[1]).toBe('')
+  end()
+  const before = requests()
+  await vi.advanceTimersByTimeAsync(minute)
+  expect(requests()).toBe(before)
 })
 
 test('only the newest request counts, and a recording that is missing is no failure', async () => {

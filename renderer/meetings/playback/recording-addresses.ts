@@ -1,8 +1,9 @@
+import { isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { requestPath } from '#common/request-path.ts'
 import { callAt } from '#renderer/data/call-at.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { watchEvents } from '#renderer/data/events.ts'
+import { createRetryTimer } from '#renderer/data/retry-timer.ts'
 import { t } from '#renderer/data/texts.ts'
 
 /** Where a recording can be played from. The addresses are signed, and end long before the recording does. */
@@ -58,19 +59,23 @@ export function createRecordingAddresses({ id, api, onChange }: Options) {
   let wasDueAtOnce = false
   let newest = 0
   let cancelRenewal = () => {}
+  const retries = createRetryTimer(() => void load())
 
   /** Only the newest request counts. A renewal wants new addresses even where the old ones would do. */
   async function load({ isRenewal = false } = {}) {
     const own = ++newest
     cancelRenewal()
+    retries.cancel()
     // The old ones no longer do, also when news of the recording overtakes the new ones.
     if (isRenewal) validUntil = 0
     const answer = await readPlaybackMedia(api, id).catch((error: unknown) => ({ error }))
     if (own !== newest) return
     if ('error' in answer) {
-      const hasNone = answer.error instanceof ApiRequestError && answer.error.status === 404
+      if (!isFinalRefusal(answer.error)) retries.schedule()
+      const hasNone = statusOf(answer.error) === 404
       return drop(hasNone ? '' : t('Could not load the recording. Please try again.'))
     }
+    retries.reset()
     if (!answer.video && !answer.audio) return drop('')
     if (!isRenewal && isStillGood(answer)) {
       const { video, audio, url_expires_at } = media ?? {}
@@ -119,12 +124,14 @@ export function createRecordingAddresses({ id, api, onChange }: Options) {
   function begin() {
     void load()
     const unwatch = watchEvents((event) => {
-      const isOurs = event?.event_type === 'recordings' && event.entity_id === id
-      if (isOurs || event?.event_type === 'recording-preferences') void load()
+      if (event === null) return retries.hasten()
+      const isOurs = event.event_type === 'recordings' && event.entity_id === id
+      if (isOurs || event.event_type === 'recording-preferences') void load()
     })
     return () => {
       newest++
       cancelRenewal()
+      retries.end()
       unwatch()
     }
   }
