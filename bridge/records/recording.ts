@@ -110,6 +110,8 @@ export type WidgetCommand =
 /** The recording state as the overlay's page receives it. */
 export type OverlayState = RecordingStateSnapshot & {
   locale: LocaleCode
+  /** Whether anybody sees the page: there is something to ask or to tell, or a recording that goes on. */
+  isShown: boolean
   /** Where the screen has room for what opens beside the bar: above it or below, to its left or its right. */
   opens: { up: boolean; left: boolean }
 }

@@ -8,6 +8,7 @@ import { PermissionGuide } from '#renderer/floating/permission-guide/permission-
 
 const recording: OverlayState = {
   locale: 'en',
+  isShown: true,
   opens: { up: true, left: false },
   permissionRequired: false,
   phase: 'recording',

@@ -40,7 +40,10 @@ export const createRecordingOverlay =
       page: () => window?.webContents,
       refusal: () => t('Untrusted recording widget'),
     })
-    const stateNow = (): OverlayState => ({ ...read(), locale: getLocale(), opens: ownPlace.opens() })
+    const stateNow = (): OverlayState => {
+      const recording = read()
+      return { ...recording, locale: getLocale(), isShown: isShown(recording), opens: ownPlace.opens() }
+    }
     const pushState = () => messages.push('recorder-overlay-state', stateNow())
     const meeting = () => read().live?.id
 

@@ -9,6 +9,7 @@ import '#renderer/styles/layers.css'
 
 const recording: OverlayState = {
   locale: 'en',
+  isShown: true,
   opens: { up: true, left: false },
   permissionRequired: false,
   phase: 'recording',
@@ -171,7 +172,7 @@ test('an overlay that went under the pointer can be clicked when it is back', as
   const { overlay, hover } = openOverlay()
   await userEvent.hover(button('Recording audio'))
   expect(hover.mock.calls).toEqual([[true]])
-  overlay.show({ ...recording, phase: 'idle' })
+  overlay.show({ ...recording, phase: 'idle', isShown: false })
   await expect.element(button('Recording audio')).toBeDisabled()
   overlay.show({ ...recording, deadline: Date.now() + 6_000 })
   await userEvent.hover(button('Keep recording'))

@@ -5,7 +5,7 @@ import { useLocale } from '#renderer/data/texts.ts'
 import type { LiveChat } from './live-chat.ts'
 import { LivePanel } from './live-panel.tsx'
 import { Notice } from './notice.tsx'
-import { faceOf, isShown, type Overlay } from './overlay.ts'
+import { faceOf, type Overlay } from './overlay.ts'
 import { OverlayCard } from './overlay-card.tsx'
 import { SourceMenus } from './source-menus.tsx'
 import { usePointer } from './use-pointer.ts'
@@ -19,7 +19,7 @@ type PageProps = { overlay: Overlay; chat: LiveChat; bridge: RecorderBridge }
 export function OverlayPage({ overlay, chat, bridge }: PageProps) {
   useLocale()
   const { recording, failure, menu } = useStore(overlay.store)
-  const isNear = usePointer(bridge.hover, recording !== undefined && isShown(recording))
+  const isNear = usePointer(bridge.hover, recording?.isShown === true)
   const [isPauseFocused, setPauseFocused] = useState(false)
   /** The buttons unfold on the other side, so that what is pointed at stays where it is. */
   const [isMirrored, setMirrored] = useState(false)

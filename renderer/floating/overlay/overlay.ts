@@ -40,8 +40,6 @@ const isCapturing = ({ phase }: OverlayState) => phase === 'recording' || phase 
 /** There is something to change, to keep or to stop. */
 export const isChangeable = (state: OverlayState) =>
   !state.notesGenerating && (state.deadline !== null || isCapturing(state))
-export const isShown = (state: OverlayState) =>
-  faceOf(state) !== 'bar' || state.phase === 'starting' || isCapturing(state)
 
 /** What the overlay's page knows and does. Everything about the recording itself is the main process's. */
 export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>) {
@@ -72,7 +70,7 @@ export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>
       failure: '',
       isConfirmingDiscard: isConfirmingDiscard && next.phase === 'paused' && !next.endPrompt,
       // The window is gone, and a menu in it with it.
-      ...(!isShown(next) && { menu: undefined }),
+      ...(!next.isShown && { menu: undefined }),
     })
   }
 
