@@ -99,7 +99,7 @@ export function createDownloads(
 function cleanName(requested: string) {
   const last = requested.replaceAll('\\', '/').split('/').at(-1) ?? ''
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what a name must not have.
-  const name = last.replace(/[\u0000-\u001f\u007f<>:"|?*\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '_').trim()
+  const name = last.replace(/[\u0000-\u001f\u007f<>:"|?*\p{Bidi_Control}]/gu, '_').trim()
   if (['', '.', '..'].includes(name)) throw new Error(t('Invalid file name'))
   return name
 }
