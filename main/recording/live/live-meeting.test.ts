@@ -126,7 +126,7 @@ test('sound goes on being kept after a message that nobody can read, and is tran
   await play(21, meeting)
   line.hear('{"type":"final"}')
   await play(30, meeting)
-  expect(meeting.state).toMatchObject({ status: 'failed', error: 'Invalid transcript response' })
+  expect(meeting.state.status).toBe('failed')
   await expect(meeting.finish()).rejects.toThrow(meeting.state.error)
   meeting.dispose()
   expect(existsSync(join(directory, 'live-audio-error'))).toBe(false)

@@ -126,10 +126,7 @@ export function createRelayClient({ url, id, token, audio, clock, openSocket, ev
     try {
       handle(JSON.parse(text))
     } catch (error) {
-      // What the platform says about a faulty message is for programmers.
-      const isReadable =
-        error instanceof Error && !(error instanceof TypeError || error instanceof SyntaxError)
-      events.failed(isReadable ? error : new Error('Invalid transcript response', { cause: error }))
+      events.failed(error instanceof Error ? error : new Error('Invalid transcript response'))
     }
   }
 
