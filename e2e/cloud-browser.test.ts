@@ -149,6 +149,15 @@ test('in the desktop app a bot’s user signs in for it, though the connection b
   await page.getByRole('region', { name: 'Conversation transcript' }).getByText('I’m signed in as').waitFor()
   expect(computer()?.isControlled).toBe(false)
   expect(await app.views()).toMatchObject([{ isVisible: false }])
+
+  await page.getByRole('button', { name: /^Open Otto/ }).click()
+  await until('watched browser', async () => (await app.views())[0]?.isVisible)
+  await app.clickView({ x: 300, y: 265 })
+  await release.waitFor()
+  expect(computer()?.isControlled).toBe(true)
+  await app.quit()
+  expect(await app.waitForExit()).toMatchObject({ code: 0 })
+  expect(computer()?.isControlled).toBe(false)
 })
 
 test('on the web a bot’s user signs in for it in a window of its own, which can’t reach the app', async () => {

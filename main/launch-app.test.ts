@@ -75,7 +75,6 @@ async function launch({
   const handlers = new Map<string, (event: object, ...args: unknown[]) => unknown>()
   const electron = {
     app,
-    autoUpdater: new EventEmitter(),
     BrowserWindow: Window,
     ipcMain: { handle: handlers.set.bind(handlers) },
     Menu: { getApplicationMenu: () => null, buildFromTemplate: () => ({}) },

@@ -22,10 +22,10 @@ export function startApp(program: Program) {
   messages.answer('config', () => ({ apiUrl: addresses.apiUrl, version: app.getVersion() }))
   messages.answer('open-external', outsideLinks.open)
   serveConnectorReturn(program)
-  registerBrowser(program)
+  const { leaveBrowser } = registerBrowser(program)
   registerDownloads(program)
   registerMessageNotifications(program)
-  const { isQuitting, recordFromWeb } = createRecordingTray(program, { ready: onSession })
+  const { isQuitting, recordFromWeb } = createRecordingTray(program, { ready: onSession, leaveBrowser })
 
   mainWindow.open(isQuitting)
   app.on('activate', mainWindow.show)

@@ -4,7 +4,6 @@ import type { Program } from '../program.ts'
 import { t } from '../texts.ts'
 import { connectViewer } from './connect-viewer.ts'
 import { catchFirstClick } from './first-click.ts'
-import { leaveBeforeQuit } from './leave-before-quit.ts'
 import { usualRatio, viewerBounds } from './viewer-bounds.ts'
 import { type ViewerPage, viewerPage } from './viewer-page.ts'
 
@@ -27,6 +26,8 @@ type Viewer = {
 const partition = 'korvel-bots-computer'
 const previewInterval = 500
 const configPatience = 10_000
+/** For the page to give a browser back before the app ends. What takes longer is made up for at the next start. */
+const leavingTime = 1_000
 /** What a remote screen may want of this computer. Everything else, camera and microphone first, is refused. */
 const allowed = new Set(['clipboard-read', 'clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
 
@@ -144,7 +145,7 @@ export function registerBrowser(
 
     const onResize = () => resize(viewer)
     // The window is only hidden, and its page goes on: whoever closes it has left the browser as well.
-    const onClose = () => {
+    const onLeave = () => {
       if (current === viewer && viewer.isExpanded) messages.push('computer-collapsed')
     }
     const onClosed = () => {
@@ -152,7 +153,9 @@ export function registerBrowser(
     }
     const owner = window.webContents
     window.on('resize', onResize)
-    window.on('close', onClose)
+    window.on('close', onLeave)
+    // Windows shuts down, which no other event tells.
+    window.on('query-session-end', onLeave)
     window.once('closed', onClosed)
     // A page that begins anew knows of no viewer, and nobody could take it from the window any more.
     owner.once('dom-ready', onClosed)
@@ -165,7 +168,8 @@ export function registerBrowser(
       stopPreviews()
       if (window.isDestroyed()) return
       window.off('resize', onResize)
-      window.off('close', onClose)
+      window.off('close', onLeave)
+      window.off('query-session-end', onLeave)
       window.off('closed', onClosed)
       owner.off('dom-ready', onClosed)
       owner.off('render-process-gone', onClosed)
@@ -255,8 +259,16 @@ export function registerBrowser(
     if (wantsControl) await firstClick.replay(() => current === viewer && viewer.isInteractive)
   }
 
-  leaveBeforeQuit(electron, clock, () => (current?.isInteractive ? current.window : undefined))
   messages.answer('open-computer', open)
   messages.answer('set-computer-expanded', setExpanded)
   messages.answer('close-computer', () => close())
+
+  return {
+    /** Ends the user's control before the app ends: their bot couldn't go on. Undefined when they have none. */
+    leaveBrowser() {
+      if (!current?.isInteractive) return
+      current.window.close()
+      return new Promise<void>((resolve) => void clock.after(leavingTime, resolve))
+    },
+  }
 }

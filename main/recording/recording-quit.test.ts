@@ -44,6 +44,21 @@ test('Windows shuts down only when the recording is safe', async () => {
   expect(await kept()).toHaveLength(1)
 })
 
+test('the end waits until a bot has its browser back, and tells of no recording', async () => {
+  const { controller } = await pretendRecording()
+  const app = createApp()
+  const [leaving, tell] = [Promise.withResolvers<void>(), vi.fn()]
+  const leaveBrowser = vi.fn(() => leaving.promise)
+  holdQuit({ app: app as never, controller, leaveBrowser, tell, end() {} })
+  app.quit()
+  app.quit()
+  app.emit('activate')
+  expect(app.hasEnded).toBe(false)
+  leaving.resolve()
+  await expect.poll(() => app.hasEnded).toBe(true)
+  expect([leaveBrowser, app.relaunch, tell].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 0])
+})
+
 test('the end waits for the upload, and whoever starts the app meanwhile gets it anew', async () => {
   const { controller, engine } = await pretendRecording()
   const app = createApp()

@@ -2,17 +2,20 @@ import type { App, Event } from 'electron'
 import type { RecordingController } from './recording-controller.ts'
 
 /**
- * Holds the app's end back until the recording that runs is safe. Whoever starts the app again meanwhile, or follows
+ * Holds the app's end back until the recording that runs is safe, and a bot's browser given back. Whoever starts the app again meanwhile, or follows
  * a link of its, reaches this process: the app is then started anew for them.
  */
 export function holdQuit({
   app,
   controller,
+  leaveBrowser = () => undefined,
   tell,
   end,
 }: {
   app: Pick<App, 'on' | 'quit' | 'relaunch'>
   controller: Pick<RecordingController, 'phase' | 'active' | 'shutdown'>
+  /** Undefined when the user controls no bot's browser. */
+  leaveBrowser?: () => Promise<void> | undefined
   /** Says why the app is still there. Each time that somebody wants it to end, for an upload may take long. */
   tell: () => void
   /** Nothing holds the app back any more. */
@@ -31,30 +34,34 @@ export function holdQuit({
     }
   }
 
-  async function finish() {
+  async function finish(browser?: Promise<void>) {
     await controller.shutdown().catch((error) => console.error('A recording could not be finished.', error))
+    await browser
     letGo()
     if (nextLaunch) app.relaunch({ args: nextLaunch })
     app.quit()
   }
 
-  const isRecordingSafe = () => phase !== 'held' && controller.phase === 'idle' && !controller.active
+  const isRecordingSafe = () => controller.phase === 'idle' && !controller.active
 
   app.on('before-quit', (event: Event) => {
     // The updater keeps the app open when its installer couldn't start.
     if (phase === 'quitting' || event.defaultPrevented) return
-    if (isRecordingSafe()) return letGo()
+    const isSafe = isRecordingSafe()
+    if (phase === 'running') {
+      const browser = leaveBrowser()
+      if (isSafe && !browser) return letGo()
+      phase = 'held'
+      void finish(browser)
+    }
     event.preventDefault()
-    tell()
-    if (phase === 'held') return
-    phase = 'held'
-    void finish()
+    if (!isSafe) tell()
   })
 
   // When Windows shuts down or signs the user out, it asks windows alone.
   app.on('browser-window-created', (_event, window) => {
     window.on('query-session-end', (event) => {
-      if (phase === 'quitting' || isRecordingSafe()) return
+      if (phase === 'quitting' || (phase === 'running' && isRecordingSafe())) return
       event.preventDefault()
       app.quit()
     })

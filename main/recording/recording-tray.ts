@@ -35,7 +35,10 @@ const agendaInterval = 5 * 60_000
  * Puts desktop recording together: the engine of this system, the tray's icon, the overlay, and what the page asks.
  * Every change of any of them ends in one `update`, which shows it everywhere.
  */
-export function createRecordingTray(program: Program, { ready }: { ready: () => void }) {
+export function createRecordingTray(
+  program: Program,
+  { ready, leaveBrowser }: { ready: () => void; leaveBrowser: () => Promise<void> | undefined },
+) {
   const { electron, platform, addresses, mainWindow, messages, equipment } = program
   const { app } = electron
   const { apiUrl } = addresses
@@ -152,6 +155,8 @@ export function createRecordingTray(program: Program, { ready }: { ready: () => 
   const quit = holdQuit({
     app,
     controller,
+    // The app is back at once after an update, and gives the browser back then.
+    leaveBrowser: () => (updater.isRestarting() ? undefined : leaveBrowser()),
     tell() {
       const { session, active, sending } = controller
       const notice = {
