@@ -51,10 +51,12 @@ async function launch({
   const windows: (BrowserWindow & EventEmitter)[] = []
   const preferences: BrowserWindowConstructorOptions['webPreferences'][] = []
   const openExternal = vi.fn().mockResolvedValue(undefined)
+  const permissions = { setPermissionCheckHandler: vi.fn(), setPermissionRequestHandler: vi.fn() }
   const Window = class extends EventEmitter {
     webContents = Object.assign(new EventEmitter(), {
       setWindowOpenHandler: () => {},
       mainFrame: 'the page',
+      session: permissions,
       send: () => {},
     })
     isMinimized = () => true
@@ -93,7 +95,7 @@ async function launch({
   await app.whenReady()
   const call = (channel: string, ...args: unknown[]) =>
     handlers.get(channel)?.({ senderFrame: 'the page' }, ...args)
-  return { app, windows, preferences, openExternal, channels: [...handlers.keys()], call }
+  return { app, windows, preferences, permissions, openExternal, channels: [...handlers.keys()], call }
 }
 
 test('answers exactly the calls that the bridge offers, in the system’s language', async () => {
@@ -111,6 +113,20 @@ test('the page has nothing but its bridge, and no other page gets that', async (
   windows[0]?.webContents.emit('will-navigate', away as never)
   expect(preventDefault).toHaveBeenCalled()
   expect(openExternal).toHaveBeenCalledWith('https://example.com/')
+})
+
+test('the page may hear its user, but neither it nor what it embeds starts other programs', async () => {
+  const { permissions } = await launch()
+  const [mayHave] = permissions.setPermissionCheckHandler.mock.lastCall ?? []
+  const [mayGet] = permissions.setPermissionRequestHandler.mock.lastCall ?? []
+  for (const [permission, isAllowed] of [
+    ['media', true],
+    ['openExternal', false],
+  ]) {
+    const answer = vi.fn()
+    mayGet(null, permission, answer)
+    expect([mayHave(null, permission), answer.mock.lastCall]).toEqual([isAllowed, [isAllowed]])
+  }
 })
 
 test('a build without a web app starts, and tells who wants to sign in', async () => {

@@ -1,6 +1,7 @@
 import type { App, BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 import { type Clock, systemClock } from './clock.ts'
 import { guardNavigation } from './navigation-guard.ts'
+import { allowOnly } from './page-permissions.ts'
 
 export type MainWindowOptions = {
   app: Pick<App, 'focus'>
@@ -83,6 +84,8 @@ export function createMainWindow({
     })
     const contents = opened.webContents
     guardNavigation(contents, { pageUrl, follow })
+    // For voice input, for players, for copying, and for the viewer of office files, which also pastes.
+    allowOnly(contents.session, ['media', 'fullscreen', 'clipboard-sanitized-write', 'clipboard-read'])
     const load = () => {
       if (opened.isDestroyed()) return
       opened.loadURL(pageUrl).catch((error) => console.error('Could not load the page.', error))

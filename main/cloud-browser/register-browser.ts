@@ -1,5 +1,6 @@
 import type { BrowserWindow, WebContentsView } from 'electron'
 import { type Clock, systemClock } from '../clock.ts'
+import { allowOnly } from '../page-permissions.ts'
 import type { Program } from '../program.ts'
 import { t } from '../texts.ts'
 import { connectViewer } from './connect-viewer.ts'
@@ -28,8 +29,6 @@ const previewInterval = 500
 const configPatience = 10_000
 /** For the page to give a browser back before the app ends. What takes longer is made up for at the next start. */
 const leavingTime = 1_000
-/** What a remote screen may want of this computer. Everything else, camera and microphone first, is refused. */
-const allowed = new Set(['clipboard-read', 'clipboard-sanitized-write', 'fullscreen', 'pointerLock'])
 
 /** Shows a bot's cloud computer in the main window: small, to watch, or to control. */
 export function registerBrowser(
@@ -40,9 +39,13 @@ export function registerBrowser(
   /** Changes with every opening and closing: what an earlier one still waits for is over. */
   let generation = 0
 
-  const permissions = electron.session.fromPartition(partition)
-  permissions.setPermissionRequestHandler((_contents, permission, answer) => answer(allowed.has(permission)))
-  permissions.setPermissionCheckHandler((_contents, permission) => allowed.has(permission))
+  // A remote screen gets neither camera nor microphone.
+  allowOnly(electron.session.fromPartition(partition), [
+    'clipboard-read',
+    'clipboard-sanitized-write',
+    'fullscreen',
+    'pointerLock',
+  ])
 
   function close({ notify = false } = {}) {
     generation += 1
