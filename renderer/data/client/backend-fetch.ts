@@ -41,14 +41,13 @@ const longestRenewal = 30_000
 
 /**
  * For the auth client, which signs the user out when a refresh of an expired token is refused. Only the auth
- * service itself may refuse: a busy service, or a page that some gateway sends instead, is an outage. An outage is
- * sat out here, because everything else waits for the new token.
+ * service itself may refuse: a busy service, or what some gateway answers instead, is an outage. An outage is sat out
+ * here, because everything else waits for the new token.
  */
 export function createAuthFetch(fetch: Fetch): Fetch {
-  const fetchWhole: Fetch = async (input, init) => {
+  async function read(...[input, init]: Parameters<Fetch>) {
     const answer = await fetch(input, { ...init, signal: AbortSignal.timeout(timeLimits.session) })
-    const { status, statusText, headers } = answer
-    return new Response(endByOwnClock(await answer.text()) || null, { status, statusText, headers })
+    return { answer, text: await answer.text() }
   }
 
   async function renew(...request: Parameters<Fetch>) {
@@ -56,8 +55,8 @@ export function createAuthFetch(fetch: Fetch): Fetch {
     for (let attempt = 0; ; attempt += 1) {
       const isLast = Date.now() >= end
       try {
-        const answer = await fetchWhole(...request)
-        if (!isOutage(answer)) return answer
+        const { answer, text } = await read(...request)
+        if (isOwnAnswer(answer, text)) return whole(answer, text)
         if (isLast) return new Response(null, { status: 503 })
       } catch (error) {
         if (isLast) throw error
@@ -66,26 +65,28 @@ export function createAuthFetch(fetch: Fetch): Fetch {
     }
   }
 
-  return (input, init) => {
+  return async (input, init) => {
     const address = input instanceof Request ? input.url : `${input}`
-    const isRenewal = address.includes('/auth/v1/token?grant_type=refresh_token')
-    return isRenewal ? renew(input, init) : fetchWhole(input, init)
+    if (address.includes('/auth/v1/token?grant_type=refresh_token')) return renew(input, init)
+    const { answer, text } = await read(input, init)
+    return whole(answer, text)
   }
 }
 
 /**
- * The client looks at this computer's clock for the end of a session. Where that is hours ahead of the service's, each
- * request would renew the token first.
+ * The answer as the auth client gets it. Without the service's own end of a session, the client reckons it from this
+ * computer's clock, which it also looks at later. Where that is hours ahead, each request would renew the token first.
  */
-function endByOwnClock(answer: string) {
-  const session = /"expires_in":\s*(\d+)/.exec(answer)
-  const end = Math.floor(Date.now() / 1000) + Number(session?.[1])
-  return session ? answer.replace(/"expires_at":\s*\d+/, `"expires_at":${end}`) : answer
+function whole({ status, statusText, headers }: Response, text: string) {
+  const body = text.replace(/"expires_at":\s*\d+/, '"expires_at":null')
+  return new Response(body || null, { status, statusText, headers })
 }
 
-function isOutage({ status, headers }: Response) {
-  const isJson = headers.get('Content-Type')?.includes('json')
-  return status >= 500 || (status >= 400 && (!isJson || [408, 425, 429].includes(status)))
+/** Whether the auth service itself gives a new session, or refuses it and says why. */
+function isOwnAnswer({ ok, status, headers }: Response, text: string) {
+  if (!headers.get('Content-Type')?.includes('json')) return false
+  if (ok) return text.includes('"access_token"')
+  return status < 500 && ![408, 425, 429].includes(status) && /"error(_code)?"/.test(text)
 }
 
 /** Ends early when the network is back. */

@@ -71,6 +71,13 @@ function startClient({
   }
 }
 
+/** Every service's answer to a token that holds no longer. */
+function refuseOld(url: string, headers?: HeadersInit) {
+  if (url.endsWith('/config') || new Headers(headers).get('Authorization') === 'Bearer fresh')
+    return undefined
+  return json({ error_code: 'bad_jwt', detail: 'Expired' }, 401)
+}
+
 /** Lets faked time pass until `work` has ended: the auth client repeats a failed refresh for half a minute. */
 async function outlast<Result>(work: Promise<Result>) {
   let isRunning = true
@@ -127,6 +134,8 @@ test.each<[string, () => Response]>([
   ['can’t be reached', unreachable],
   ['is busy', () => json({ msg: 'Too many requests' }, 429)],
   ['is hidden by a gateway', () => new Response('<h1>Forbidden</h1>', { status: 403 })],
+  ['is behind a gateway that refuses everybody', () => json({ message: 'Unauthorized' }, 401)],
+  ['answers with nothing', () => json({})],
 ])('keeps a user signed in while the auth service %s', async (_, answer) => {
   vi.useFakeTimers()
   let isOut = true
@@ -227,33 +236,56 @@ test('a session that can’t be renewed refuses no message', async () => {
   expect(isFinalRefusal(refusal)).toBe(false)
 })
 
-const unknown = json({ detail: 'Unknown user' }, 401)
-
 test.each([
-  ['goes on with a fresh token', true, json({ user: 'ada' }), 200, 'ada'],
-  ['ends when a fresh token is refused and its user is gone', true, unknown.clone(), 403, null],
-  ['stays when only this service refuses a fresh token', true, unknown.clone(), 200, 'ada'],
-  ['ends when there is no fresh token', false, json({ user: 'ada' }), 200, null],
-])('a session whose token is refused %s', async (_, isRenewed, answer, userStatus, owner) => {
+  ['goes on with a fresh token', true, 'ada'],
+  ['ends when there is no fresh token', false, null],
+])('a session whose token nobody takes any more %s', async (_, isRenewed, owner) => {
   const { initialize, requestApi, readSession } = startClient({
     session: sessionOf('ada'),
     answer(url, { headers }) {
       if (url.endsWith('/logout?scope=local')) return json({}, 403)
-      if (url.endsWith('/auth/v1/user')) return json({ id: 'ada' }, userStatus)
       if (url.includes('/token'))
         return isRenewed
           ? json({ ...sessionOf('ada'), access_token: 'fresh' })
           : json({ error_code: 'refresh_token_not_found', msg: 'Invalid' }, 400)
-      if (!url.endsWith('/bots')) return undefined
-      const isFresh = new Headers(headers).get('Authorization') === 'Bearer fresh'
-      return isFresh ? answer : json({ detail: 'Expired' }, 401)
+      return refuseOld(url, headers)
     },
   })
   await initialize()
   const reading = requestApi('/bots')
-  if (isRenewed && answer.ok) expect(await reading).toEqual({ user: 'ada' })
+  if (isRenewed) expect(await reading).toEqual({ url: 'http://api/bots' })
   else await expect(reading).rejects.toMatchObject({ status: 401 })
   expect((await readSession())?.user.id ?? null).toBe(owner)
+})
+
+test('asks for no new token while the auth service takes the one that another refuses', async () => {
+  const { requestApi, requests, readSession } = startClient({
+    session: sessionOf('ada'),
+    answer(url) {
+      if (url.includes('/token')) return json({ ...sessionOf('ada'), access_token: crypto.randomUUID() })
+      return url.endsWith('/bots') ? json({ detail: 'Unknown user' }, 401) : undefined
+    },
+  })
+  for (let read = 0; read < 3; read += 1)
+    await expect(requestApi('/bots')).rejects.toMatchObject({ status: 401 })
+  expect(requests.filter(({ url }) => url.includes('/token'))).toHaveLength(0)
+  expect(await readSession()).toMatchObject({ access_token: 'token-ada' })
+})
+
+test('takes over the session that another tab has renewed meanwhile', async () => {
+  const renewed = { ...sessionOf('ada'), access_token: 'fresh', refresh_token: 'next' }
+  const { requestApi, storageKey, storedSession } = startClient({
+    session: sessionOf('ada'),
+    answer(url, { headers }) {
+      if (url.includes('/token')) {
+        localStorage.setItem(storageKey, JSON.stringify(renewed))
+        return json({ error_code: 'refresh_token_already_used', msg: 'Already Used' }, 400)
+      }
+      return refuseOld(url, headers)
+    },
+  })
+  expect(await requestApi('/bots')).toEqual({ url: 'http://api/bots' })
+  expect(storedSession()).toContain('next')
 })
 
 test('sends a message with a fresh token when the runtime takes the old one no longer', async () => {
@@ -262,8 +294,7 @@ test('sends a message with a fresh token when the runtime takes the old one no l
     config: { runtime_url: 'http://runtime' },
     answer(url, { headers }) {
       if (url.includes('/token')) return json({ ...sessionOf('ada'), access_token: 'fresh' })
-      const isFresh = new Headers(headers).get('Authorization') === 'Bearer fresh'
-      return url.startsWith('http://runtime') && !isFresh ? json({}, 401) : undefined
+      return refuseOld(url, headers)
     },
   })
   await initialize()

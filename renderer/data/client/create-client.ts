@@ -154,36 +154,40 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     return read ?? session
   }
 
-  /** A newer token of the same user than the one that was refused; undefined when the session itself is refused. */
-  async function renewSession(refused: Session) {
+  /** The session that has taken the refused one's place, here or in another tab. */
+  async function readNewer(refused: Session) {
     const known = await readSession()
-    if (known && known.access_token !== refused.access_token) return known
-    const { data, error } = await within(timeLimits.session, supabase().auth.refreshSession(), () => {
+    return known?.access_token === refused.access_token ? null : known
+  }
+
+  /**
+   * Renews a session whose token a service refuses. Null when there is nothing newer: where the auth service takes the
+   * token, the other one is at fault and would refuse a new one too; where nobody does, the session ends.
+   */
+  async function replaceSession(refused: Session) {
+    const { auth } = supabase()
+    const isRefused = (await auth.getUser(refused.access_token)).error !== null
+    const known = await readNewer(refused)
+    if (known || !isRefused) return known
+    const { error } = await within(timeLimits.session, auth.refreshSession(), () => {
       throw connectionError()
     })
     if (isOutage(error)) throw connectionError(error)
-    return data.session ?? undefined
+    const renewed = await readNewer(refused)
+    if (!renewed) await auth.signOut({ scope: 'local' })
+    return renewed
   }
 
-  /** An account that has been deleted leaves its devices with tokens that nobody takes: their session ends. */
   async function sendWhileSignedIn(
     current: Session | null,
     send: (session: Session | null) => Promise<Response>,
   ) {
     const answer = await send(current)
     if (answer.status !== 401 || !current) return answer
-    const renewed = await renewSession(current)
-    if (renewed && renewed.user.id !== current.user.id) throw new Error('Account changed')
-    const second = renewed && (await send(renewed))
-    if (second && second.status !== 401) return second
-    if (!second || (await isUserGone())) await supabase().auth.signOut({ scope: 'local' })
-    return second ?? answer
-  }
-
-  /** Only the auth service knows: any other may refuse a token that holds, by a fault of its own. */
-  async function isUserGone() {
-    const { error } = await supabase().auth.getUser()
-    return [401, 403, 404].includes(error?.status ?? 0)
+    const renewed = await replaceSession(current)
+    if (!renewed) return answer
+    if (renewed.user.id !== current.user.id) throw new Error('Account changed')
+    return send(renewed)
   }
 
   async function requestApi<Answer = unknown>(
