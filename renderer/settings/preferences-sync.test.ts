@@ -86,6 +86,7 @@ test.each([
     new Error('Keine Verbindung.'),
     'Cannot connect to the Tandelo backend.',
   ],
+  ['that an answer only claims to have taken', {}, 'Something went wrong. Please try again.'],
 ])('a choice %s is taken back', async (_, failure, message) => {
   const { answers, save, sync, store } = startInEnglish()
   await sync()
@@ -93,6 +94,14 @@ test.each([
   await expect(save({ app_language: 'de' })).rejects.toThrow(message)
   expect(getLocale()).toBe('en')
   expect(store.getState().preferences).toMatchObject({ app_language: 'en' })
+})
+
+test('what the service has instead of a choice counts', async () => {
+  const { answers, save, sync, stored } = startInEnglish()
+  await sync()
+  answers['PATCH /settings'] = () => ({ ...Object.assign(stored, { theme: 'dark' }) })
+  await expect(save({ theme: 'light' })).rejects.toThrow('Something went wrong. Please try again.')
+  expect(document.documentElement.dataset.theme).toBe('dark')
 })
 
 test('a choice whose answer got lost stays when the service has it', async () => {

@@ -42,7 +42,7 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
     writeNote(device)
   }
 
-  /** Shows the change at once. When the service doesn't take it, all is as before, and the promise rejects. */
+  /** Shows the change at once. When the service doesn't take it, what it has counts, and the promise rejects. */
   async function save(change: Preferences) {
     if (change.app_language) await fetchLanguage(change)
     const before = store.getState().preferences
@@ -50,13 +50,11 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
     const patch = change.app_language ? { ...change, ...replyLanguage(change) } : change
     await during(async () => {
       await take({ ...before, ...patch })
-      try {
-        await changeFields(api, '/settings', patch)
-      } catch (error) {
-        signal.throwIfAborted()
-        await take(before)
-        throw error
-      }
+      const { stored, failure } = await changeFields(api, '/settings', patch)
+      signal.throwIfAborted()
+      if (!failure) return
+      await take(stored ?? before)
+      throw failure
     })
   }
 

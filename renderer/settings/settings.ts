@@ -78,7 +78,9 @@ export function createSettings(app: App) {
   function changeRecording(patch: RecordingPreferences) {
     return run(async () => {
       await recordingReader.during(async () => {
-        showRecording(await changeFields(api, '/recording-preferences', patch))
+        const { stored, failure } = await changeFields(api, '/recording-preferences', patch)
+        if (stored) showRecording(stored)
+        if (failure) throw failure
       })
       await desktop?.refreshRecordingAgenda?.()
     })

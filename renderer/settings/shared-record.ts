@@ -28,26 +28,39 @@ export function createReader<Value>(read: () => Promise<Value>, show: (value: Va
   return { refresh, during }
 }
 
-/**
- * Changes some fields of a record, and resolves with all of it where the service says so. A change that got no answer
- * may have arrived: then the record itself tells.
- */
-export async function changeFields<Fields extends object>(api: Api, path: string, fields: Fields) {
-  const options = { timeoutMs: timeLimits.setting }
-  try {
-    return await api<Fields>(path, 'PATCH', fields, options)
-  } catch (error) {
-    const status = statusOf(error)
-    if (status !== undefined && status < 500) throw error
-    const stored = await api<Fields>(path, 'GET', undefined, options).catch(() => null)
-    if (stored && hasFields(stored, fields)) return stored
-    if (status !== undefined) throw error
-    // Not translated yet: the language itself may be what is taken back now.
-    throw new Error(isLate(error) ? LATE_MESSAGE : BACKEND_CONNECTION_ERROR, { cause: error })
-  }
+type Outcome<Fields> = {
+  /** All of the record, where the service has told it. */
+  stored?: Fields | null
+  /** Why the change isn't part of it. Not translated yet: the language itself may be what is taken back now. */
+  failure?: unknown
 }
 
-function hasFields(record: object, fields: object) {
-  const known = new Map<string, unknown>(Object.entries(record))
+/**
+ * Changes some fields of a record. What the answer doesn't have may not be saved, and what got no answer may have
+ * arrived: then the record itself tells.
+ */
+export async function changeFields<Fields extends object>(
+  api: Api,
+  path: string,
+  fields: Fields,
+  method = 'PATCH',
+): Promise<Outcome<Fields>> {
+  const options = { timeoutMs: timeLimits.setting }
+  let failure: unknown = new Error('Something went wrong. Please try again.')
+  try {
+    const stored = await api<Fields | null>(path, method, fields, options)
+    if (hasFields(stored, fields)) return { stored }
+  } catch (error) {
+    const status = statusOf(error)
+    if (status !== undefined && status < 500) return { failure: error }
+    const reason = isLate(error) ? LATE_MESSAGE : BACKEND_CONNECTION_ERROR
+    failure = status === undefined ? new Error(reason, { cause: error }) : error
+  }
+  const stored = await api<Fields | null>(path, 'GET', undefined, options).catch(() => null)
+  return hasFields(stored, fields) ? { stored } : { stored, failure }
+}
+
+function hasFields(record: object | null, fields: object) {
+  const known = new Map<string, unknown>(Object.entries(record ?? {}))
   return Object.entries(fields).every(([name, value]) => known.get(name) === value)
 }

@@ -64,6 +64,11 @@ test('how meetings are recorded shows what the service has taken, and what anoth
   await expect.element(page.getByRole('radio', { name: 'Bot-free' })).toBeChecked()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 
+  await service.next('PATCH /recording-preferences', { body: {} })
+  await joins.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Something went wrong. Please try again.')
+  await expect.element(page.getByRole('radio', { name: 'Bot-free' })).toBeChecked()
+
   const { requestApi } = await import('#renderer/data/client.ts')
   await requestApi('/recording-preferences', 'PATCH', { auto_record: false })
   await expect.element(page.getByRole('switch', { name: 'Auto-record meetings' })).not.toBeChecked()

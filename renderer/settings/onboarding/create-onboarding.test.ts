@@ -121,6 +121,11 @@ test('a save whose answer got lost has arrived; one that is refused leaves every
   answers['PATCH /meeting-onboarding'] = new AnswerError('Not now.', 503)
   await goOn()
   expect([step(), error()]).toEqual(['automatic', 'Not now.'])
+
+  // An answer that only claims to have saved
+  answers['PATCH /meeting-onboarding'] = {}
+  await goOn()
+  expect([step(), error()]).toEqual(['automatic', 'Something went wrong. Please try again.'])
 })
 
 test('a hand-over that fails is repeated alone, and never runs twice at once', async () => {

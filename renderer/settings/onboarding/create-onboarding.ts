@@ -1,6 +1,5 @@
 import { createStore } from 'zustand/vanilla'
 import type { DesktopBridge } from '#bridge/contract.ts'
-import { statusOf } from '#common/answer-error.ts'
 import type { RecordingPreferences } from '#common/records/recording-preferences.ts'
 import type { connectMeetingCalendar } from '#renderer/data/connections.ts'
 import type { Api } from '#renderer/data/create-api.ts'
@@ -14,6 +13,7 @@ import {
   onboardingRecordingPreferences,
   type RecordingMethod,
 } from '../recording/recording-presets.ts'
+import { changeFields } from '../shared-record.ts'
 import { createCalendarConnection } from './calendar-connection.ts'
 import { desktopSetupStep, saveDesktopSetupStep } from './desktop-setup.ts'
 import { findInstaller, startDownload } from './download.ts'
@@ -94,47 +94,34 @@ export function createOnboarding(options: OnboardingOptions) {
     })
   }
 
-  /** A save whose answer got lost may have arrived: then it has. */
-  async function send<Answer extends object>(path: string, method: string, change: Answer) {
-    try {
-      return await api<Answer>(path, method, change, limit)
-    } catch (failure) {
-      const stored =
-        statusOf(failure) === undefined &&
-        (await api<Answer>(path, 'GET', undefined, limit).catch(() => undefined))
-      const hasArrived =
-        stored && Object.entries(change).every(([name, value]) => stored[name as keyof Answer] === value)
-      if (hasArrived) return stored
-      throw failure
-    }
-  }
-
   /** Stores where the user goes next, with what they have chosen so far. */
   async function save(next: OnboardingStep | 'complete', change: MeetingOnboardingState = {}) {
     const { record, method, automatic } = get()
     if (isReplay) {
-      await send<RecordingPreferences>(
-        '/recording-preferences',
-        'PATCH',
-        onboardingRecordingPreferences(method, automatic),
-      )
+      const preferences = onboardingRecordingPreferences(method, automatic)
+      const { failure } = await changeFields(api, '/recording-preferences', preferences)
+      if (failure) throw failure
       if (next === 'complete' || next === 'calendar') return finish()
       saveDesktopSetupStep(owner, next)
       return set({ record: { ...record, step: next } })
     }
-    const saved = await send<MeetingOnboardingState>(
+    const answers: MeetingOnboardingState = {
+      step: next,
+      auto_record: automatic,
+      recording_method: method,
+      calendar_skipped: record?.calendar_skipped ?? true,
+      ...change,
+    }
+    const { stored, failure } = await changeFields(
+      api,
       '/meeting-onboarding',
+      answers,
       next === 'complete' ? 'POST' : 'PATCH',
-      {
-        step: next,
-        auto_record: automatic,
-        recording_method: method,
-        calendar_skipped: record?.calendar_skipped ?? true,
-        ...change,
-      },
     )
-    if (saved.completed) return finish()
-    set({ record: saved })
+    // Another device may have been quicker.
+    if (stored?.completed) return finish()
+    if (failure) throw failure
+    set({ record: stored })
   }
 
   /** Until the returned function is called. Somebody who installs the desktop app may go on, and finish, there. */

@@ -27,7 +27,7 @@ async function open(plugin = linear) {
   /** What the service keeps, as other devices see it. */
   const settings = { disabled_tools: ['A'] }
   answers['GET /settings'] = () => structuredClone(settings)
-  answers['PATCH /settings'] = (change: unknown) => void Object.assign(settings, change)
+  answers['PATCH /settings'] = (change: unknown) => ({ ...Object.assign(settings, change) })
   answers['GET /accounts'] = accountsOf('one', 'two', 'three')
   page.read()
   await expect.poll(() => page.store.getState().settingsLoading).toBe(false)
@@ -49,6 +49,12 @@ test('a switch changes one tool and leaves what another device has blocked', asy
   await page.toggle('D', false)
   expect(page.store.getState().disabled).toEqual(['blocked elsewhere', 'B', 'C', 'D'])
   expect(onError).not.toHaveBeenCalled()
+
+  answers['PATCH /settings'] = {}
+  await page.toggle('D', true)
+  expect(page.store.getState().disabled).toEqual(settings.disabled_tools)
+  expect(onError).toHaveBeenCalledOnce()
+  onError.mockClear()
 
   const before = countOf('PATCH /settings')
   answers['GET /settings'] = new Error('Out of order')

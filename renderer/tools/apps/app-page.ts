@@ -135,14 +135,17 @@ export function createAppPage({
   /** Other devices block tools, too, so each change starts from what the service has now. */
   async function saveDisabled(edit: (disabled: string[]) => string[]) {
     const disabled = edit(await fetchDisabled())
+    const hasEdit = (stored?: string[]) => stored && edit(stored).length === stored.length
     try {
-      await api('/settings', 'PATCH', { disabled_tools: disabled }, { timeoutMs: timeLimits.setting })
+      const limit = { timeoutMs: timeLimits.setting }
+      const answer = await api<Preferences>('/settings', 'PATCH', { disabled_tools: disabled }, limit)
+      if (!hasEdit(answer.disabled_tools)) throw new Error(t('Something went wrong. Please try again.'))
       set({ disabled })
     } catch (error) {
       // It may have arrived all the same.
       const stored = await fetchDisabled().catch(() => undefined)
       if (stored) set({ disabled: stored })
-      if (!stored || edit(stored).length !== stored.length) throw error
+      if (!hasEdit(stored)) throw error
     }
   }
 
