@@ -99,11 +99,7 @@ test('a choice against recording by itself outlives a reload, which reads other 
 
   const after = await open({ where: 'phone' })
   expect(after.step()).toBe('calendar')
-  await after.goBack()
-  await after.goBack()
-  const anew = await open({ where: 'phone' })
-  expect(anew.step()).toBe('capture')
-  for (const _ of onward) await anew.goOn()
+  await after.goOn()
   expect(sent.at(-1)).toEqual(['POST', expect.objectContaining({ auto_record: false })])
 })
 

@@ -84,8 +84,8 @@ export function createOnboarding(options: OnboardingOptions) {
     ])
     if (record.completed && !isReplay) return finish()
     const recording_method = (isReplay && preferences.recording_method) || record.recording_method
-    // Only a replay writes the preferences. Otherwise the record has this choice, like the method, from its first save on.
-    const hasChosen = !isReplay && Boolean(record.recording_method)
+    // Only a replay writes the preferences. Otherwise this choice stands in the record from its first save on.
+    const hasChosen = !isReplay && Boolean(record.step) && record.step !== 'capture'
     const auto_record = (hasChosen ? record.auto_record : undefined) ?? preferences.auto_record
     set({
       record: { ...record, ...(isReplay && { step: desktopSetupStep(owner) }) },
