@@ -38,8 +38,6 @@ type State = {
   record: MeetingOnboardingState | null
   method: RecordingMethod
   automatic: boolean
-  /** On this page; it says nothing of other devices. */
-  hasDownloaded: boolean
   /** Nothing is left but to hand over. */
   isComplete: boolean
 }
@@ -57,7 +55,6 @@ export function createOnboarding(options: OnboardingOptions) {
     record: null,
     method: where === 'phone' ? 'invite' : 'desktop',
     automatic: true,
-    hasDownloaded: false,
     isComplete: false,
   }))
   const { getState: get, setState: set } = store
@@ -167,7 +164,6 @@ export function createOnboarding(options: OnboardingOptions) {
         const installer = await findInstaller(api, isWindows)
         if (step() === 'capture') await save('automatic')
         startDownload(installer)
-        set({ hasDownloaded: true })
       }),
     followOtherDevices,
   }

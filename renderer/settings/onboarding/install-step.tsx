@@ -12,15 +12,12 @@ const fullStops: Partial<Record<LocaleCode, string>> = { ja: '。', 'zh-Hans': '
 export function InstallStep({ onboarding }: { onboarding: Onboarding }) {
   const { isWindows } = onboarding
   const { busy } = useStore(onboarding.operations.store)
-  const { hasDownloaded } = useStore(onboarding.store)
   return (
     <>
-      {hasDownloaded && (
-        <p className="started" role="status">
-          <CircleCheck aria-hidden />
-          {t('Download started')}
-        </p>
-      )}
+      <p className="started" role="status">
+        <CircleCheck aria-hidden />
+        {t('Download started')}
+      </p>
       <h1 tabIndex={-1}>{t('Just a few steps left')}</h1>
       <p className="lead">
         {t('Your download will begin automatically. If it didn’t start,')}{' '}
