@@ -32,3 +32,9 @@ export const runTool: RunTool = async (
   if (failsWith?.test(stderr)) throw Object.assign(new Error(stderr.trim()), { stderr })
   return stdout
 }
+
+/** Runs tools for as long as somebody wants what they do. */
+export const runToolUntil =
+  (signal: AbortSignal): RunTool =>
+  (file, args, limits) =>
+    runTool(file, args, { ...limits, signal })

@@ -16,14 +16,9 @@ export function createPretendedEngine({ folders }: Pick<EngineSurroundings, 'fol
     },
     async pause() {},
     async resume() {},
-    confirmCountdown: folders.confirmCountdown,
-    discard: folders.discard,
-    cancel: folders.cancel,
-    upload: folders.upload,
-    unwanted: folders.unwanted,
-    uploaded: folders.uploaded,
-    failed: folders.failed,
-    pending: folders.pending,
+    confirmCountdown() {},
+    complete: async () => {},
+    forget: async () => {},
 
     get videoEnabled() {
       return isVideoOn

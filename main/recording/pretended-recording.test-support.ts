@@ -30,6 +30,7 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
   const removeRemote = vi.fn(async (_id: string, _token: string): Promise<RemoteRemoval> => 'removed')
   const controller = new RecordingController({
     engine,
+    folders,
     clock,
     changed: () => update(),
     saved,
@@ -63,6 +64,7 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
   return {
     ...parts,
     parts,
+    folders,
     allowed,
     stopAndSend,
     upload,
@@ -75,16 +77,17 @@ export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform 
   }
 }
 
-/** Holds the next call of one of the engine's steps until it is released. */
-export function hold(
-  engine: RecordingParts['engine'],
-  step: 'start' | 'stop' | 'pause' | 'confirmCountdown' | 'upload',
-) {
+/** The engine or the folders, as the steps that their controller takes with them. */
+export type Steps = Record<string, (...args: unknown[]) => Promise<void>>
+
+/** Holds the next call of a step until it is released. */
+export function hold<Step extends string>(holder: Record<Step, unknown>, step: Step) {
   const gate = Promise.withResolvers<void>()
-  const real = engine[step] as (...args: unknown[]) => Promise<void>
-  vi.spyOn(engine, step as 'stop').mockImplementationOnce(async (...args: unknown[]) => {
+  const steps = holder as Steps
+  const real = steps[step]
+  vi.spyOn(steps, step).mockImplementationOnce(async (...args) => {
     await gate.promise
-    await real(...args)
+    await real?.(...args)
   })
   return gate
 }

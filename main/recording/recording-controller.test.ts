@@ -33,7 +33,7 @@ test('a recording is started, paused, resumed and stopped, and goes to the servi
 })
 
 test('what is asked while another step runs is done after it', async () => {
-  const { controller, engine, upload } = await pretendRecording()
+  const { controller, engine, folders, upload } = await pretendRecording()
   const starting = hold(engine, 'start')
   void controller.start('Call', 'call', true)
   const stopped = controller.stop()
@@ -42,7 +42,7 @@ test('what is asked while another step runs is done after it', async () => {
   expect(controller.phase).toBe('idle')
 
   await controller.start('Call', 'call', true)
-  const confirming = hold(engine, 'confirmCountdown')
+  const confirming = hold(folders, 'confirmCountdown')
   void controller.confirmCountdown()
   const paused = controller.pause()
   confirming.resolve()
@@ -133,7 +133,7 @@ test('signing out and straight back in keeps a recording that is just being paus
 
 test('a late complaint of the engine disturbs neither the upload nor the next start', async () => {
   const { controller, engine, upload } = await pretendRecording()
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start()
   await controller.stop()
   expect(controller.phase).toBe('uploading')
@@ -148,7 +148,7 @@ test('a late complaint of the engine disturbs neither the upload nor the next st
 
 test('the next meeting is recorded while the one before is still being uploaded', async () => {
   const { controller, engine, saved, stopAndSend } = await pretendRecording()
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start('First')
   const first = controller.active?.id
   await controller.stop()
@@ -202,9 +202,9 @@ test('a recording that is thrown away while it is being sent is gone, and nothin
   await controller.start('Failed')
   await stopAndSend()
   const [{ id: failed } = { id: '' }] = controller.pending
-  const retrying = hold(engine, 'upload')
+  const retrying = hold(engine, 'complete')
   const retried = controller.retry(failed)
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start('Next')
   const next = controller.active?.id ?? ''
   await expect(controller.remove(next)).rejects.toThrow('Pending recording unavailable.')
@@ -260,8 +260,8 @@ test.each([
   ['runs', false],
   ['only begins', true],
 ])('a recording that %s when another user cuts it off is sent once its own is back', async (_, isHeld) => {
-  const { controller, engine, upload } = await pretendRecording()
-  const failed = vi.spyOn(engine, 'failed')
+  const { controller, engine, folders, upload } = await pretendRecording()
+  const failed = vi.spyOn(folders, 'failed')
   const starting = hold(engine, 'start')
   const started = controller.start()
   if (!isHeld) {
@@ -301,7 +301,7 @@ test('signing in sends all that waits for it, also after one that fails or is st
     await controller.start(title)
     await stopAndSend()
   }
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start('Four')
   await controller.stop()
   await controller.setSession(mira)
@@ -367,7 +367,7 @@ test('what goes wrong with a user’s recording is not said to the next one', as
   await controller.whenSent()
   expect(controller.error).toBe('Upload interrupted')
 
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start()
   await controller.stop()
   await controller.setSession(ben)
@@ -447,7 +447,7 @@ test('what could not be removed is never sent, and goes as soon as its owner is 
 
 test('the app ends only when a running upload has', async () => {
   const { controller, engine, kept, root } = await pretendRecording()
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start()
   void controller.stop()
   let hasEnded = false

@@ -2,9 +2,10 @@ import type { PendingRecording, RecordingPhase } from '#bridge/contract.ts'
 import { messageOf } from '#common/message-of.ts'
 import type { Clock } from '../clock.ts'
 import { t } from '../texts.ts'
-import type { CaptureEngine } from './equipment/capture-engine.ts'
+import type { CaptureEngine, RecordingUpload } from './equipment/capture-engine.ts'
 import type { TitleSource } from './equipment/meeting-detection.ts'
 import { RecordingAuthError } from './recording-auth-requests.ts'
+import type { RecordingFolders } from './recording-folders.ts'
 
 /** The signed-in user, as far as recording knows them. */
 export type RecordingSession = {
@@ -21,6 +22,7 @@ export type RemoteRemoval = 'removed' | 'complete'
 
 export type ControllerOptions = {
   engine: CaptureEngine
+  folders: RecordingFolders
   clock: Clock
   /** Told after every change that the user can see. */
   changed: () => void
@@ -110,7 +112,7 @@ export class RecordingController {
       } catch (error) {
         if (countdown || this.#discarded.has(recording.id)) {
           await engine.stop().catch(() => {})
-          await engine.cancel(recording.id).catch(() => {})
+          await this.#cancel(recording.id).catch(() => {})
         }
         this.provisional = false
         this.active = null
@@ -128,11 +130,13 @@ export class RecordingController {
     while (this.#operation) await this.#operation
     const { active } = this
     if (!this.provisional || !active) return
+    const { engine, folders, changed } = this.#options
     await this.#run(async () => {
-      await this.#options.engine.confirmCountdown(active.id)
+      await folders.confirmCountdown(active.id)
+      engine.confirmCountdown(active.id)
       if (this.active !== active) return
       this.provisional = false
-      this.#options.changed()
+      changed()
     })
   }
 
@@ -170,7 +174,7 @@ export class RecordingController {
     const isUnwanted = () => this.#discarded.has(active.id)
     await this.#run(async () => {
       try {
-        await engine.stop().finally(() => isUnwanted() && engine.cancel(active.id))
+        await engine.stop().finally(() => isUnwanted() && this.#cancel(active.id))
       } finally {
         // Not sooner: what is being thrown away must not show up among the pending ones.
         this.active = null
@@ -184,19 +188,24 @@ export class RecordingController {
    * begins, is being stopped for another reason, or is being sent.
    */
   async discard(id = this.active?.id) {
-    const { engine } = this.#options
     if (id === undefined) return
     this.#discarded.add(id)
     // On disk as well, should the app end before the recording is gone.
-    await engine.discard(id).catch(() => {})
+    await this.#options.folders.discard(id).catch(() => {})
     if (this.active?.id === id) return this.stop()
     // Nobody need wait for it any more, not even the app's end.
     this.#outgoing.delete(id)
     if (this.retryingId === id) this.retryingId = null
     this.#options.changed()
-    await engine.cancel(id)
+    await this.#cancel(id)
     this.#forgetFailure(id)
     await this.refresh()
+  }
+
+  /** Throws it away for good, on the service too unless that has forgotten it already. */
+  #cancel(id: string, isForgotten = false) {
+    const { engine, folders } = this.#options
+    return folders.cancel(id, isForgotten, engine.forget(id))
   }
 
   #send(recording: ActiveRecording) {
@@ -212,20 +221,25 @@ export class RecordingController {
     await this.#lastUpload
   }
 
+  /** Resolves once the service has the recording. */
+  #bring(recording: RecordingUpload) {
+    const { engine, folders } = this.#options
+    return folders.upload(recording, (signal) => engine.complete(recording, signal))
+  }
+
   async #upload({ id, title, owner }: ActiveRecording, before: Promise<unknown>) {
-    const { engine, saved } = this.#options
+    const { folders, saved } = this.#options
     try {
       await before
-      const { session } = this
-      if (session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
-      await engine.upload({ id, title, token: session.token, retry: false })
+      if (this.session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
+      await this.#bring({ id, title, retry: false })
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
       void this.#recover(owner)
     } catch (error) {
       if (!this.#discarded.has(id)) {
         // What is being captured meanwhile has nothing to do with it.
         if (this.#capture === 'idle') this.#tell(error, { id, owner })
-        await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
+        await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
       }
     }
     this.#outgoing.delete(id)
@@ -243,7 +257,7 @@ export class RecordingController {
     if (!session || !recording || !this.#canRetry(id)) return
     this.retryingId = id
     this.#options.changed()
-    this.#retry = this.#tryAgain(recording, session, this.#lastUpload)
+    this.#retry = this.#tryAgain(recording, session.owner, this.#lastUpload)
     this.#lastUpload = this.#retry.catch(() => {})
     await this.#retry
   }
@@ -252,20 +266,16 @@ export class RecordingController {
     return !this.shuttingDown && !this.#retry && this.active?.id !== id && !this.#removals.has(id)
   }
 
-  async #tryAgain(
-    { id, title }: PendingRecording,
-    { owner, token }: RecordingSession,
-    before: Promise<unknown>,
-  ) {
-    const { engine, saved } = this.#options
+  async #tryAgain({ id, title }: PendingRecording, owner: string, before: Promise<unknown>) {
+    const { folders, saved } = this.#options
     try {
       await before
-      await engine.upload({ id, title, token, retry: true })
+      await this.#bring({ id, title, retry: true })
       this.#forgetFailure(id)
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
     } catch (error) {
       if (this.#discarded.has(id)) return
-      await engine.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
+      await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
       throw error
     } finally {
       this.retryingId = null
@@ -279,7 +289,7 @@ export class RecordingController {
    * is being sent is thrown away at once, and deleted on the service as soon as that can be reached.
    */
   async remove(id: string) {
-    const { engine, removeRemote } = this.#options
+    const { folders, removeRemote } = this.#options
     const { session } = this
     const isBeingSent = this.sending.includes(id)
     const isHere = isBeingSent || this.pending.some((pending) => pending.id === id)
@@ -288,10 +298,10 @@ export class RecordingController {
     this.#removals.add(id)
     try {
       if (isBeingSent) return await this.discard(id)
-      await engine.unwanted(id)
+      await folders.unwanted(id)
       const removal = await removeRemote(id, session.token)
       if (this.session?.owner !== session.owner) throw new Error(t('Recording account changed.'))
-      await (removal === 'complete' ? engine.uploaded(id) : engine.cancel(id, true))
+      await (removal === 'complete' ? folders.uploaded(id) : this.#cancel(id, true))
       this.#forgetFailure(id)
     } finally {
       await this.refresh().finally(() => this.#removals.delete(id))
@@ -312,7 +322,7 @@ export class RecordingController {
 
   /** The engine stopped by itself. What it has recorded so far stays. */
   interrupted(error: Error) {
-    const { engine, changed } = this.#options
+    const { folders, changed } = this.#options
     const { active, provisional } = this
     this.error = error.message
     // An engine that complains while or after it is stopped must not disturb that, nor the upload.
@@ -323,7 +333,7 @@ export class RecordingController {
       this.#capture = 'idle'
       this.#failure = { id: active.id, error: error.message }
       const isUnwanted = provisional || this.#discarded.has(active.id)
-      const noted = isUnwanted ? engine.cancel(active.id) : engine.failed(active.id, error.message)
+      const noted = isUnwanted ? this.#cancel(active.id) : folders.failed(active.id, error.message)
       void noted
         .catch(() => {})
         .then(() => this.refresh())
@@ -334,7 +344,7 @@ export class RecordingController {
 
   /** Takes who is signed in now. A recording of somebody else ends, and stays on this computer for them. */
   async setSession(session: RecordingSession | null) {
-    const { engine, changed } = this.#options
+    const { folders, changed } = this.#options
     const previous = this.session?.owner
     this.session = session
     if (session?.owner !== previous) {
@@ -349,7 +359,7 @@ export class RecordingController {
       // Whoever signed out may be back by now.
       if (active && active.owner !== this.session?.owner) {
         await this.stop({ upload: false })
-        if (!provisional) await engine.failed(active.id, anotherAccount(), true)
+        if (!provisional) await folders.failed(active.id, anotherAccount(), true)
       }
     }
     await this.refresh()
@@ -377,7 +387,7 @@ export class RecordingController {
     this.#newestRefresh += 1
     const own = this.#newestRefresh
     const owner = this.session?.owner
-    const pending = owner === undefined ? [] : await this.#options.engine.pending(owner)
+    const pending = owner === undefined ? [] : await this.#options.folders.pending(owner)
     // An older look at the folders may still have seen what is gone by now.
     if (own === this.#newestRefresh && this.session?.owner === owner)
       this.pending = pending.filter(({ id }) => id !== this.active?.id && !this.#outgoing.has(id))
@@ -420,7 +430,7 @@ export class RecordingController {
     await this.stop({ upload: false })
     await this.whenSent()
     if (kept && !this.#discarded.has(kept.id))
-      await this.#options.engine.failed(kept.id, t('Recording needs attention. Local files retained.'))
+      await this.#options.folders.failed(kept.id, t('Recording needs attention. Local files retained.'))
   }
 
   #run(work: () => Promise<void>, recording = this.active): Promise<void> {
@@ -430,13 +440,13 @@ export class RecordingController {
   }
 
   async #perform(work: () => Promise<void>, recording: ActiveRecording | null) {
-    const { engine, changed } = this.#options
+    const { folders, changed } = this.#options
     try {
       await work()
     } catch (error) {
       if (recording) {
         this.#tell(error, recording)
-        await engine.failed(recording.id, messageOf(error), needsSignIn(error)).catch(() => {})
+        await folders.failed(recording.id, messageOf(error), needsSignIn(error)).catch(() => {})
       } else this.error = messageOf(error)
     }
     this.#operation = undefined

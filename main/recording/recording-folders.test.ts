@@ -87,8 +87,8 @@ test('a recording is for its user alone, and counts once it is confirmed', async
   expect([await mode(id), await mode(join(id, 'manifest.json'))]).toEqual(['700', '600'])
 
   expect(await folders.pending('mira')).toEqual([])
-  const upload = { id, title: 'Budget', token: '', retry: false }
-  await expect(folders.upload(upload)).rejects.toThrow('Countdown recording is not confirmed')
+  const upload = { id, title: 'Budget', retry: false }
+  await expect(folders.upload(upload, async () => {})).rejects.toThrow('Countdown recording is not confirmed')
   await folders.confirmCountdown(id)
   await folders.failed(id, 'Sign in to continue', true)
   expect(await folders.pending('mira')).toEqual([

@@ -24,6 +24,9 @@ export type RecordingManifest = {
 /** Why a recording isn't on the service yet. */
 export type RecordingFailure = Required<Pick<PendingRecording, 'error' | 'authRequired' | 'failureAt'>>
 
+/** Does what is left to do before an upload. The signal tells that nobody wants that any more. */
+type Complete = (signal: AbortSignal) => Promise<void>
+
 const uuid = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/i
 const journalLifetime = 7 * 24 * 60 * 60_000
 
@@ -126,10 +129,12 @@ export function createRecordingFolders({
     if (!isLeft || (await has('canceled.json')) || (await has('unwanted.json'))) throw unavailable()
   }
 
-  async function send(recording: RecordingUpload, signal: AbortSignal) {
+  async function send(recording: RecordingUpload, complete: Complete, signal: AbortSignal) {
     const folder = directory(recording.id)
     await requireWanted(recording.id)
     if (await exists(join(folder, 'uploaded.json'))) return
+    await complete(signal)
+    await requireWanted(recording.id)
     await sync(folder, recording, signal)
     if (!(await exists(join(folder, 'canceled.json')))) await uploaded(recording.id)
   }
@@ -185,29 +190,36 @@ export function createRecordingFolders({
     captureEnded() {
       captureId = undefined
     },
-    requireWanted,
+    /** Notes that its user wants it removed: until the service knows that it stays listed, but isn't sent any more. */
     unwanted: (id: string) =>
       mark(id, 'unwanted.json').catch((error) => {
         ignoreMissing(error)
         throw unavailable()
       }),
-    /** Rejects as soon as the recording is thrown away, whatever the service still has to answer. */
-    async upload(recording: RecordingUpload) {
+    /**
+     * Resolves once the service has it, and rejects as soon as it is thrown away, whatever the service still has to
+     * answer. An error with `authRequired` wants the user to sign in again; with `isOutage`, the service could not be
+     * reached.
+     */
+    async upload(recording: RecordingUpload, complete: Complete) {
       const { id } = recording
       const unwanted = new AbortController()
-      const sent = send(recording, unwanted.signal).finally(() => uploads.delete(id))
+      const sent = send(recording, complete, unwanted.signal).finally(() => uploads.delete(id))
       uploads.set(id, { unwanted, ended: sent.catch(() => {}) })
       const thrownAway = once(unwanted.signal, 'abort').then(() => {
         throw unavailable()
       })
       await Promise.race([sent, thrownAway])
     },
+    /** Notes that the service has it. */
     uploaded,
+    /** Notes what went wrong, to be shown with the pending recording. */
     failed: (id: string, error: string, authRequired = false) =>
       write(id, 'failure.json', { error, authRequired, failureAt: new Date(now()).toISOString() }),
     /** Notes that the recording is unwanted, while it is still being captured or sent. `cancel` follows. */
     discard,
     cancel,
+    /** The owner's recordings that are neither uploaded nor thrown away. */
     async pending(owner: string) {
       const entries = await readdir(root, { withFileTypes: true }).catch(ignoreMissing)
       const found: PendingRecording[] = []

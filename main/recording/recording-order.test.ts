@@ -18,7 +18,7 @@ async function letOthersRun(times: number) {
 /** People, the engine, the account and the service act in any order, and each step takes its time or fails. */
 async function recordAtRandom(seed: number) {
   const dice = createDice(seed)
-  const { controller, engine, upload, removeRemote } = await pretendRecording()
+  const { controller, engine, folders, upload, removeRemote } = await pretendRecording()
   const discarded = new Set<string>()
   const discardedBefore = new Set<string>()
   const arrived: string[] = []
@@ -27,10 +27,10 @@ async function recordAtRandom(seed: number) {
   const linger = () => letOthersRun(Math.floor(dice() * 4))
 
   // What is thrown away while it is being sent is deleted at the service afterwards.
-  const { upload: send } = engine
-  engine.upload = (recording) => {
+  const { upload: send } = folders
+  folders.upload = (recording, complete) => {
     if (discarded.has(recording.id)) discardedBefore.add(recording.id)
-    return send(recording)
+    return send(recording, complete)
   }
   upload.mockImplementation(async (folder) => {
     if (discardedBefore.has(basename(folder))) sentInSpite.push(basename(folder))
@@ -43,7 +43,7 @@ async function recordAtRandom(seed: number) {
     if (dice() < 0.3) throw new Error('No network')
     return 'removed'
   })
-  for (const step of ['start', 'stop', 'pause', 'resume', 'confirmCountdown'] as const) {
+  for (const step of ['start', 'stop', 'pause', 'resume'] as const) {
     const real = engine[step] as (...args: unknown[]) => Promise<void>
     const falter = async (...args: unknown[]) => {
       await linger()
@@ -52,17 +52,22 @@ async function recordAtRandom(seed: number) {
     }
     Object.assign(engine, { [step]: falter })
   }
-  const { cancel } = engine
+  const { cancel, confirmCountdown } = folders
+  folders.confirmCountdown = async (id) => {
+    await linger()
+    if (dice() < 0.1) throw new Error('The disk fails')
+    await confirmCountdown(id)
+  }
   for (const step of ['discard', 'unwanted'] as const) {
-    const real = engine[step]
-    engine[step] = async (id) => {
+    const real = folders[step]
+    folders[step] = async (id) => {
       await real(id)
       discarded.add(id)
     }
   }
-  engine.cancel = (id) => {
+  folders.cancel = (id, ...how) => {
     discarded.add(id)
-    return cancel(id)
+    return cancel(id, ...how)
   }
 
   const oldest = () => controller.pending[0]?.id ?? ''

@@ -65,7 +65,7 @@ test('the end waits for the upload, and whoever starts the app meanwhile gets it
   const tell = vi.fn()
   holdQuit({ app: app as never, controller, tell, end() {} })
   app.emit('second-instance', {}, ['Tandelo', 'korvel-bots://open'])
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.start()
   void controller.stop()
   app.quit()

@@ -54,15 +54,16 @@ export function createRecordingTray(
   const recordingCredentials = createCredentials(authRequests, () => controller.session?.owner)
 
   const { forget, removeRemote } = createRemoteRemoval(apiUrl, fetch)
+  const folders = createRecordingFolders({
+    root: join(app.getPath('userData'), 'recordings'),
+    now: clock.now,
+    forget: async (id, owner) => forget(id, await recordingCredentials(owner, false)),
+    sync: (directory, recording, signal) =>
+      equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials, signal }),
+  })
   const engine = equipment.createEngine({
     apiUrl,
-    folders: createRecordingFolders({
-      root: join(app.getPath('userData'), 'recordings'),
-      now: clock.now,
-      forget: async (id, owner) => forget(id, await recordingCredentials(owner, false)),
-      sync: (directory, recording, signal) =>
-        equipment.syncRecording(directory, recording, { apiUrl, credentials: recordingCredentials, signal }),
-    }),
+    folders,
     recordingCredentials,
     onLiveChanged: () => display.updateLiveMeeting(),
     onAudioLevel: (level) => overlay.audioLevel(level),
@@ -76,6 +77,7 @@ export function createRecordingTray(
 
   const controller: RecordingController = new RecordingController({
     engine,
+    folders,
     clock,
     changed: update,
     saved: () => void refreshAgenda(),

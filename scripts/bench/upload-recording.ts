@@ -30,7 +30,7 @@ async function sendRecording({ id, folder }: { id: string; folder: string }) {
   const sync = createSyncRecording({ encoder: 'none', prepare: async () => {} })
   const began = performance.now()
   const service = { apiUrl, credentials: async () => token, signal: new AbortController().signal }
-  await sync(folder, { id, title: 'Long', token, retry: false }, service)
+  await sync(folder, { id, title: 'Long', retry: false }, service)
   return performance.now() - began
 }
 

@@ -97,6 +97,7 @@ const engine = createMeetingCapture({
 })
 const controller: RecordingController = new RecordingController({
   engine,
+  folders,
   clock: systemClock,
   changed() {},
   saved() {},

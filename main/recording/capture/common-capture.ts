@@ -37,12 +37,6 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     this.#createLiveMeeting = createLiveMeeting
   }
 
-  unwanted = (id: string) => this.surroundings.folders.unwanted(id)
-  uploaded = (id: string) => this.surroundings.folders.uploaded(id)
-  failed = (id: string, message: string, authRequired?: boolean) =>
-    this.surroundings.folders.failed(id, message, authRequired)
-  pending = (owner: string) => this.surroundings.folders.pending(owner)
-
   /** Makes the recording's folder, and begins its live meeting. Resolves to the folder. */
   protected async begin(recording: NewRecording, prepare: () => Promise<MeetingPlatform | undefined>) {
     const { id, owner, title, titleSource, countdown } = recording
@@ -78,8 +72,7 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     this.liveMeeting?.audio(pcm, sources)
   }
 
-  async confirmCountdown(id: string) {
-    await this.surroundings.folders.confirmCountdown(id)
+  confirmCountdown(id: string) {
     const recording = this.#heldBack
     this.#heldBack = undefined
     if (recording?.id === id && this.liveMeeting?.id === id) this.liveMeeting.startRecording(recording)
@@ -115,47 +108,33 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     for (const { live } of this.#finishing.values()) live.dispose()
   }
 
-  async discard(id: string) {
-    await this.surroundings.folders.discard(id)
-    this.#finishing.get(id)?.live.dispose()
-  }
-
-  async cancel(id: string, isForgotten = false) {
-    const { folders } = this.surroundings
-    await folders.discard(id)
+  async forget(id: string) {
     const live = this.#finishing.get(id)?.live ?? (this.liveMeeting?.id === id ? this.liveMeeting : undefined)
     const silence = live?.cancel()
     if (this.liveMeeting?.id === id) this.#drop()
     this.#finishing.delete(id)
-    await folders.cancel(id, isForgotten, silence)
+    await silence
   }
 
-  async upload(recording: RecordingUpload) {
-    const { id, retry } = recording
-    const { folders } = this.surroundings
+  async complete({ id, retry }: RecordingUpload, signal: AbortSignal) {
     const finishing = this.#finishing.get(id)
     await finishing?.ended
-    try {
-      await folders.requireWanted(id)
-      if (!retry && finishing?.live.state.status !== 'complete') await this.#recover(id).catch(() => {})
-      await folders.upload(recording)
-    } finally {
-      this.#finishing.delete(id)
-      // The newest goes on: its meeting can be asked about until the next one begins.
-      if (finishing && finishing.live !== this.liveMeeting) finishing.live.dispose()
-    }
+    const isTranscribed = finishing?.live.state.status === 'complete'
+    // The newest goes on: its meeting can be asked about until the next one begins.
+    if (finishing && finishing.live !== this.liveMeeting) finishing.live.dispose()
+    this.#finishing.delete(id)
+    if (!retry && !isTranscribed) await this.#recover(id, signal).catch(() => {})
   }
 
   /** Transcribes what the service lacks of a recording that was broken off. */
-  async #recover(id: string) {
+  async #recover(id: string, signal: AbortSignal) {
     const { folders } = this.surroundings
     await access(join(folders.directory(id), 'live.pcm'))
     const { owner, title, titleSource, startedAt } = await folders.readManifest(id)
+    signal.throwIfAborted()
     const live = this.#createLive(id, owner)
-    this.#finishing.set(id, { live, ended: Promise.resolve() })
+    signal.addEventListener('abort', () => live.dispose())
     try {
-      // A discard ends the live meeting only from now on.
-      await folders.requireWanted(id)
       await live.start({ title, titleSource, startedAt }, { recover: true })
       await live.finish()
     } finally {

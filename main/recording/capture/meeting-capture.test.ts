@@ -74,9 +74,27 @@ async function openEngine() {
   })
   const id = randomUUID()
   const recording = { id, owner: 'mira', title: 'Budget', titleSource: 'call' as const, countdown: false }
+  const upload = () => {
+    const budget = { id, title: 'Budget', retry: false }
+    return folders.upload(budget, (signal) => engine.complete(budget, signal))
+  }
   const marks = (track: 'system' | 'microphone') =>
     readMarks(join(root, id, `${track}.m4a`), track, { ffmpeg })
-  return { engine, recording, id, root, folders, live, started, told, onUnexpectedStop, sync, forget, marks }
+  return {
+    engine,
+    recording,
+    id,
+    root,
+    folders,
+    live,
+    started,
+    told,
+    onUnexpectedStop,
+    sync,
+    forget,
+    upload,
+    marks,
+  }
 }
 
 test('a recording has every second of both sounds, without its pauses', async () => {
@@ -132,12 +150,12 @@ test('a helper that dies leaves all that it heard, and the next recording can be
 })
 
 test('the last words of one meeting are transcribed while the next is recorded', async () => {
-  const { engine, recording, id, live, sync } = await openEngine()
+  const { engine, recording, live, sync, upload } = await openEngine()
   const transcribing = Promise.withResolvers<void>()
   await engine.start(recording)
   live[0]?.finish.mockReturnValueOnce(transcribing.promise)
   await engine.stop()
-  const uploaded = engine.upload({ id, title: 'Budget', token: '', retry: false })
+  const uploaded = upload()
   const next = randomUUID()
   await engine.start({ ...recording, id: next })
   expect(engine.liveMeeting?.id).toBe(next)
@@ -151,26 +169,26 @@ test('the last words of one meeting are transcribed while the next is recorded',
 })
 
 test('sound of a recording that is discarded before its transcription begins stays here', async () => {
-  const { engine, recording, id, root, live, folders } = await openEngine()
+  const { recording, id, root, live, folders, upload } = await openEngine()
   await folders.prepareCountdown(id, false)
   await folders.writeManifest({ ...recording, startedAt: new Date().toISOString() })
   await writeFile(join(root, id, 'live.pcm'), '')
   const { readManifest } = folders
   vi.spyOn(folders, 'readManifest').mockImplementationOnce(async () => {
-    await engine.discard(id)
+    await folders.discard(id)
     return readManifest(id)
   })
-  await expect(engine.upload({ id, title: 'Budget', token: '', retry: false })).rejects.toThrow()
-  expect(live.map(({ start }) => start.mock.calls.length)).toEqual([0])
+  await expect(upload()).rejects.toThrow()
+  expect(live).toEqual([])
 })
 
 test('a discarded recording holds up no other, and the service hears of its end last', async () => {
-  const { engine, recording, id, root, live, forget } = await openEngine()
+  const { engine, recording, id, root, folders, live, forget } = await openEngine()
   const creating = Promise.withResolvers<void>()
   await engine.start(recording)
   live[0]?.cancel.mockReturnValueOnce(creating.promise)
   await engine.stop()
-  await engine.cancel(id)
+  await folders.cancel(id, false, engine.forget(id))
   const next = randomUUID()
   await engine.start({ ...recording, id: next })
   await expect.poll(() => readdir(join(root, id))).toEqual(['canceled.json', 'manifest.json'])

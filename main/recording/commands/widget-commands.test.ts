@@ -17,12 +17,13 @@ async function prepare() {
 }
 
 test('“Stop and save” keeps a recording that nobody has confirmed, or goes on when it can’t', async () => {
-  const { controller, engine, run, upload } = await prepare()
+  const { controller, folders, run, upload } = await prepare()
   await controller.start('Call', 'call', true)
-  vi.spyOn(engine, 'confirmCountdown').mockRejectedValueOnce(new Error('The disk is full'))
+  vi.spyOn(folders, 'confirmCountdown').mockRejectedValueOnce(new Error('The disk is full'))
   await run('stop')
   expect(controller).toMatchObject({ phase: 'recording', provisional: true, error: 'The disk is full' })
   await run('stop')
+  await controller.whenSent()
   expect(controller).toMatchObject({ phase: 'idle', error: '' })
   expect(upload).toHaveBeenCalledTimes(1)
 })
@@ -50,7 +51,7 @@ test('what is said of a recording that has ended is never done to the next one',
   const { controller, engine, run, upload, kept } = await prepare()
   await controller.start('First')
   const first = controller.active?.id
-  const uploading = hold(engine, 'upload')
+  const uploading = hold(engine, 'complete')
   await controller.stop()
   await controller.start('Second')
   const second = controller.active?.id

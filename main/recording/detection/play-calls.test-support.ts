@@ -4,7 +4,7 @@ import { createStart } from '../commands/start-recording.ts'
 import { createWidgetCommands } from '../commands/widget-commands.ts'
 import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import { createMeetingEnd } from '../meeting-end.ts'
-import { pretendRecording } from '../pretended-recording.test-support.ts'
+import { pretendRecording, type Steps } from '../pretended-recording.test-support.ts'
 import { createCallFollower } from './follow-calls.ts'
 import type { Look } from './look-for-calls.ts'
 
@@ -27,26 +27,27 @@ const callNamed = (name: string): DetectedCall => ({
  */
 export async function playCalls({ canOverlayShow = true, isUploadSlow = false } = {}) {
   const recording = await pretendRecording()
-  const { parts, clock, controller, engine, state, update } = recording
+  const { parts, clock, controller, engine, folders, state, update } = recording
   const log: string[] = []
   const titles = new Map<string, string>()
   const seconds = () => clock.uptime() / 1_000
 
-  /** Notes a step of the engine once it is done. */
-  function note(step: 'start' | 'confirmCountdown' | 'stop' | 'cancel' | 'upload', word: string) {
-    const real = engine[step] as (...args: unknown[]) => Promise<void>
-    vi.spyOn(engine, step as 'stop').mockImplementation(async (...args: unknown[]) => {
+  /** Notes a step of the engine or the folders once it is done. */
+  function note<Step extends string>(holder: Record<Step, unknown>, step: Step, word: string) {
+    const steps = holder as Steps
+    const real = steps[step]
+    vi.spyOn(steps, step).mockImplementation(async (...args) => {
       const [what] = args as [string | { id: string; title: string } | undefined]
       if (typeof what === 'object') titles.set(what.id, what.title)
-      await real(...args)
+      await real?.(...args)
       const id = typeof what === 'object' ? what.id : (what ?? controller.active?.id ?? '')
       log.push(`${seconds()} ${word} ${(titles.get(id) ?? '').replace('Call ', '')}`)
     })
   }
-  note('start', 'start')
-  note('confirmCountdown', 'keep')
-  note('cancel', 'discard')
-  note('upload', 'send')
+  note(engine, 'start', 'start')
+  note(folders, 'confirmCountdown', 'keep')
+  note(folders, 'cancel', 'discard')
+  note(folders, 'upload', 'send')
 
   let stopping = Promise.resolve()
   const starting = createStart(parts)

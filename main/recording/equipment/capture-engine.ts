@@ -1,4 +1,4 @@
-import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
+import type { MeetingPlatform } from '#bridge/contract.ts'
 import type { RecordingFolders } from '../recording-folders.ts'
 import type { LiveMeeting } from './live-meeting.ts'
 import type { MeetingWindow, TitleSource } from './meeting-detection.ts'
@@ -17,8 +17,6 @@ export type NewRecording = {
 export type RecordingUpload = {
   id: string
   title: string
-  /** The owner's access token. */
-  token: string
   /** It was tried before. */
   retry: boolean
 }
@@ -31,25 +29,15 @@ export type CaptureEngine = {
   stop: () => Promise<void>
   pause: () => Promise<void>
   resume: () => Promise<void>
-  /** Keeps the recording that began with a countdown. */
-  confirmCountdown: (id: string) => Promise<void>
-  /** Notes at once that the recording is unwanted, so that nothing of it is sent. `cancel` follows. */
-  discard: (id: string) => Promise<void>
-  /** Throws the recording away for good, on the service too unless that has forgotten it already. */
-  cancel: (id: string, isForgotten?: boolean) => Promise<void>
+  /** The recording that began with a countdown is wanted: from now on the service hears it. */
+  confirmCountdown: (id: string) => void
+  /** Does what is left to do before an upload, such as transcribing the last words. The signal ends it. */
+  complete: (recording: RecordingUpload, signal: AbortSignal) => Promise<void>
   /**
-   * Resolves once the service has it, and rejects once it is thrown away. An error with `authRequired` wants the user to sign in again; with `isOutage`, the
-   * service could not be reached.
+   * Ends what still goes on for a recording that is thrown away. Resolves when nothing is on its way any more that would
+   * make the meeting known.
    */
-  upload: (recording: RecordingUpload) => Promise<void>
-  /** Notes that its user wants it removed: until the service knows that it stays listed, but isn't sent any more. */
-  unwanted: (id: string) => Promise<void>
-  /** Notes that the service has it, after an upload whose answer was lost. */
-  uploaded: (id: string) => Promise<void>
-  /** Notes what went wrong, to be shown with the pending recording. */
-  failed: (id: string, message: string, authRequired?: boolean) => Promise<void>
-  /** The owner's recordings that are neither uploaded nor thrown away. */
-  pending: (owner: string) => Promise<PendingRecording[]>
+  forget: (id: string) => Promise<void>
 }
 
 /** What is recorded besides or instead of the microphone. */
@@ -94,7 +82,10 @@ export type CaptureStatus = {
 /** What an engine works with, and whom it tells. */
 export type EngineSurroundings = {
   apiUrl: string
-  folders: RecordingFolders
+  folders: Pick<
+    RecordingFolders,
+    'directory' | 'prepareCountdown' | 'writeManifest' | 'readManifest' | 'captureEnded'
+  >
   /** The owner's access token, renewed when `refresh` is set. Rejects when somebody else is signed in. */
   recordingCredentials: (owner: string, refresh: boolean) => Promise<string>
   onLiveChanged: () => void

@@ -12,19 +12,14 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
   const refuse = () => Promise.reject(new Error(t('Capture helper failed')))
 
   return {
-    createEngine: ({ folders }): RecordingEngine => ({
+    createEngine: (): RecordingEngine => ({
       start: refuse,
       stop: async () => {},
       pause: refuse,
       resume: refuse,
-      confirmCountdown: folders.confirmCountdown,
-      discard: folders.discard,
-      cancel: folders.cancel,
-      upload: folders.upload,
-      unwanted: folders.unwanted,
-      uploaded: folders.uploaded,
-      failed: folders.failed,
-      pending: folders.pending,
+      confirmCountdown() {},
+      complete: async () => {},
+      forget: async () => {},
       videoEnabled: false,
       sourceKind: 'window',
       microphoneEnabled: true,

@@ -249,7 +249,7 @@ export class LiveMeeting implements RecordedMeeting {
 
   async finish() {
     this.#stopRetry()
-    if (this.#isStarting || this.state.status === 'unavailable') return this.dispose()
+    if (this.#isStarting || this.state.status === 'unavailable') return this.cancel()
     if (this.state.status === 'complete' || this.#isDisposed) return
     this.#isEnding = true
     this.#audio.end()

@@ -30,7 +30,7 @@ async function startUpload({ picture = false } = {}) {
   const prepare = vi.fn(async () => {})
   const sync = createSyncRecording({ encoder: 'ffmpeg', prepare })
   const upload = (signal = new AbortController().signal) => {
-    const recording = { id, title: 'Budget', token: '', retry: false }
+    const recording = { id, title: 'Budget', retry: false }
     return sync(directory, recording, { apiUrl: service.apiUrl, credentials, signal })
   }
   async function arrived() {

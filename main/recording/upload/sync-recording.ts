@@ -1,6 +1,6 @@
 import { access, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { runTool } from '../../run-tool.ts'
+import { runToolUntil } from '../../run-tool.ts'
 import { createStateFile } from '../../state-file.ts'
 import { t } from '../../texts.ts'
 import type { SyncRecording } from '../equipment/recording-equipment.ts'
@@ -80,9 +80,7 @@ export function createSyncRecording({
       const { save_recordings } = await ask('/recording-preferences', 'GET')
       const isVideoWanted = save_recordings !== false
       if (!encoder) throw new Error(t('Recording encoder is missing. Local files retained.'))
-      await prepare(directory, encoder, isVideoWanted, (file, args, limits) =>
-        runTool(file, args, { ...limits, signal }),
-      )
+      await prepare(directory, encoder, isVideoWanted, runToolUntil(signal))
 
       const tracks: Record<string, number> = { audio: (await stat(path('audio.m4a'))).size }
       const video = isVideoWanted && (await stat(path('playback.mp4')).catch(missing))

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type RunTool, runTool } from '../../../run-tool.ts'
+import type { RunTool } from '../../../run-tool.ts'
 import { t } from '../../../texts.ts'
 import { runEncoder } from '../../encoder.ts'
 import { tellOfFullDisk } from '../../full-disk.ts'
@@ -40,7 +40,7 @@ const tracks = {
  * Makes of the recorders' files what a Mac's helper leaves. What is there already isn't made again, and a track in which
  * nothing was recorded is left out.
  */
-export async function convertTracks(folder: string, encoder: string | undefined, run: RunTool = runTool) {
+export async function convertTracks(folder: string, encoder: string | undefined, run: RunTool) {
   if (!encoder) throw new Error(t('Windows media encoder is missing.'))
   for (const name of await readdir(folder))
     if (name.endsWith('.tmp')) await rm(join(folder, name), { force: true }).catch(() => {})

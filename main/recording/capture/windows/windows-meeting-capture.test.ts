@@ -151,8 +151,11 @@ async function openEngine() {
   return { engine, pages, work, clock, start, hear, onUnexpectedStop }
 }
 
-const send = (id: string, engine: Awaited<ReturnType<typeof openEngine>>['engine']) =>
-  engine.upload({ id, title: 'Budget', token: '', retry: true })
+const complete = (
+  id: string,
+  engine: Awaited<ReturnType<typeof openEngine>>['engine'],
+  signal = new AbortController().signal,
+) => engine.complete({ id, title: 'Budget', retry: true }, signal)
 
 test('a recorder page that crashes is followed by another, and all sound stays in its place', async () => {
   const { engine, pages, clock, start, hear, onUnexpectedStop } = await openEngine()
@@ -170,7 +173,7 @@ test('a recorder page that crashes is followed by another, and all sound stays i
   await engine.resume()
   for (const piece of pieces) await pages[1]?.send('system', 2, 12, piece)
   await engine.stop()
-  await send(id, engine)
+  await complete(id, engine)
   const seconds = async (track: Track) =>
     (await readMarks(join(folder, `${track}.m4a`), track, { ffmpeg })).map(({ at }) => Math.round(at))
   expect(await seconds('system')).toEqual([0, 1, 2, 3, 12, 13, 14, 15])
@@ -238,6 +241,20 @@ test('whoever mutes while the page begins to record is muted', async () => {
   expect(pages[0]?.said()).toContainEqual({ microphone: false })
 })
 
+test('the conversion of a recording ends once nobody wants that any more', async () => {
+  const { engine, pages, start, hear } = await openEngine()
+  const id = randomUUID()
+  const folder = await start(id)
+  for (const piece of await hear(1, 'system')) await pages[0]?.send('system', 1, 0, piece)
+  await engine.stop()
+  const kept = await readdir(folder)
+  const unwanted = new AbortController()
+  const completed = complete(id, engine, unwanted.signal)
+  unwanted.abort()
+  await expect(completed).rejects.toThrow()
+  expect(await readdir(folder)).toEqual(kept)
+})
+
 test('a full disk costs the picture, and no sound', async () => {
   const { engine, pages, start, hear, onUnexpectedStop } = await openEngine()
   const id = randomUUID()
@@ -257,7 +274,7 @@ test('a full disk costs the picture, and no sound', async () => {
   })
   disk.free = Number.POSITIVE_INFINITY
   await engine.stop()
-  await send(id, engine)
+  await complete(id, engine)
   expect(faultsOf(await readMarks(join(folder, 'system.m4a'), 'system', { ffmpeg }), 0, 3)).toEqual(whole)
   expect(onUnexpectedStop).not.toHaveBeenCalled()
 })

@@ -4,6 +4,7 @@ import type { DesktopCapturerSource } from 'electron'
 import type { CaptureEvents, RecorderFile } from '#bridge/contract.ts'
 import type { Clock } from '../../../clock.ts'
 import type { Electron } from '../../../program.ts'
+import { runToolUntil } from '../../../run-tool.ts'
 import { t } from '../../../texts.ts'
 import type { LookForCalls } from '../../detection/look-for-calls.ts'
 import { windowPlatform } from '../../detection/meeting-windows.ts'
@@ -86,9 +87,10 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
     return this.#source?.name
   }
 
-  override async upload(recording: RecordingUpload) {
-    await convertTracks(this.surroundings.folders.directory(recording.id), this.#tools.encoder)
-    await super.upload(recording)
+  override async complete(recording: RecordingUpload, signal: AbortSignal) {
+    const folder = this.surroundings.folders.directory(recording.id)
+    await convertTracks(folder, this.#tools.encoder, runToolUntil(signal))
+    await super.complete(recording, signal)
   }
 
   async start(recording: NewRecording) {
