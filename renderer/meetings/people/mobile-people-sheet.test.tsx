@@ -70,6 +70,13 @@ test('somebody new is chosen at once, and given the action by the tick', async (
   expect(onChange.mock.calls).toEqual([[expect.objectContaining({ email: 'caro@example.com' })]])
 })
 
+test('Back leads from somebody new to the people, whatever was typed', async () => {
+  await button('New person').click()
+  await page.getByLabelText('Person name').fill('Caro')
+  history.back()
+  await expect.element(choice('Ana Lima')).toBeVisible()
+})
+
 test('somebody new stands in sight of a long list’s reader, above what floats over its end', async () => {
   for (let count = 1; count <= 12; count += 1) await add(`Dora ${count}`)
   await button('New person').click()

@@ -5,6 +5,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MobileSheetHeader } from '#renderer/kit/phone/mobile-sheet-header.tsx'
+import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { PeopleSearchBar } from './people-search-bar.tsx'
 import { PersonDetails } from './person-details.tsx'
 import { sheetRows } from './sheet-rows.tsx'
@@ -64,6 +65,7 @@ function Sheet(props: MobilePeopleSheetProps) {
         onClose={close}
         onSwipeClose={leaveDetails}
       >
+        <PhoneBack leave={leaveDetails} />
         <MobileSheetHeader
           title={name}
           backLabel={t('Back to people')}
