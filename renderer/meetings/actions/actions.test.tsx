@@ -5,6 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage({ account: 'lively' })
+const { app } = await import('#renderer/app/app.ts')
 const { account } = await import('#renderer/data/account.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
@@ -152,6 +153,18 @@ test('finds in the form what stood there when the page went away, and makes it o
   mount(screen)
   await expect.element(titleField('Order ink')).toBeVisible()
   await expect.element(newTitle).not.toBeInTheDocument()
+})
+
+test('leads a phone from an action’s meeting back to the actions that it had chosen', async () => {
+  await page.viewport(390, 844)
+  app().go({ section: 'action-items' })
+  mount(screen)
+  const mine = page.getByRole('button', { name: 'Mine', exact: true })
+  await userEvent.click(mine)
+  await userEvent.click(page.getByRole('button', { name: 'Launch plan' }).first())
+  await expect.element(page.getByRole('textbox', { name: 'Meeting notes' })).toBeVisible()
+  history.back()
+  await expect.element(mine).toHaveAttribute('aria-pressed', 'true')
 })
 
 test('keeps what was begun on a phone until its user adds it or gives it up', async () => {

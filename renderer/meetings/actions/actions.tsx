@@ -13,6 +13,7 @@ import { ListGroup } from '#renderer/kit/list-group.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { useToday } from '#renderer/kit/use-today.ts'
 import type { LibraryScreenProps } from '../library/library-screen.ts'
+import { Meetings } from '../library/meetings.tsx'
 import { meetings, useMeetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
 import { useToastForError } from '../use-toast-for-error.ts'
@@ -45,10 +46,10 @@ export function Actions({ references, group }: LibraryScreenProps) {
     setFormOpen(false)
   }
 
-  // A link leads to an action whatever was filtered before.
+  // A link leads to an action whatever was filtered before. Whoever comes back from a meeting goes on.
   if (target !== followed) {
     setFollowed(target)
-    setFilters(allActions)
+    if (target && !target.id) setFilters(allActions)
   }
 
   useEffect(() => {
@@ -63,6 +64,7 @@ export function Actions({ references, group }: LibraryScreenProps) {
         <ActionGroups references={references} group={group} filters={allActions} />
       </div>
     )
+  if (target?.id) return <Meetings references={references} />
   return (
     <ColumnPage
       label={t('Actions')}

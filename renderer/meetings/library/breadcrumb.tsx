@@ -14,20 +14,21 @@ import { closeMeeting } from '../navigation.ts'
 
 /** Where one is, and the way back. */
 export function Breadcrumb() {
-  const { meetingTarget, calendarEvent } = useApp((place) => place)
+  const { section, meetingTarget, calendarEvent } = useApp((place) => place)
   // The service doesn't know it before it has left this computer, and would be taken at its word afterwards.
   const local = useLiveRecording()?.pending.find(({ id }) => id === meetingTarget?.id)
   const { data: meeting } = useLibraryResource(
     meetingTarget?.id && !calendarEvent && !local ? library.meeting(meetingTarget.id) : null,
   )
   const isPhone = usePhoneLayout()
-  if (isPhone)
-    return <BackToList title={meetingTarget?.actionId ? t('Back to actions') : t('Back to meetings')} />
+  const isFromAction = section === 'action-items'
+  const back = isFromAction ? t('Back to actions') : t('Back to meetings')
+  if (isPhone) return <BackToList title={back} />
   return (
     <>
       <nav className="library-breadcrumb" aria-label={t('Breadcrumb')}>
-        <button type="button" aria-label={t('Back to meetings')} onClick={closeMeeting}>
-          {t('Meetings')}
+        <button type="button" aria-label={back} onClick={closeMeeting}>
+          {isFromAction ? t('Actions') : t('Meetings')}
         </button>
         <ChevronRight aria-hidden />
         <span aria-current="page">

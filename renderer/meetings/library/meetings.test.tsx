@@ -9,7 +9,6 @@ const { app } = await import('#renderer/app/app.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
 const { Meetings } = await import('./meetings.tsx')
-const { closeMeeting, openMeeting } = await import('../navigation.ts')
 
 async function openMeetings() {
   await page.viewport(1280, 840)
@@ -34,20 +33,6 @@ test('leads back to the list from a meeting that was deleted elsewhere', async (
   await app().account.api(`/meetings/${id}`, 'DELETE')
   await refreshLibrary(library.meeting(id))
   await expect.element(page.getByRole('button', { name: /^Launch plan/ })).toBeVisible()
-})
-
-test('leads a phone back to the actions when one of them opened the meeting', async () => {
-  await page.viewport(390, 844)
-  for (const [actionId, section] of [
-    ['an action', 'action-items'],
-    [undefined, 'meetings'],
-  ]) {
-    app().go({ section: 'action-items' })
-    openMeeting('a meeting', actionId)
-    await expect.poll(() => app().get().meetingTarget?.id).toBe('a meeting')
-    closeMeeting()
-    await expect.poll(() => app().get()).toMatchObject({ section, meetingTarget: null })
-  }
 })
 
 test('an action leads to its place in a long transcript, also after a search', async () => {

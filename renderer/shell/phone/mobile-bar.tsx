@@ -64,12 +64,9 @@ const titles: Record<string, (() => string) | undefined> = {
 
 function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const section = useApp((state) => state.section)
-  const isMeetingList = useApp(
-    ({ section, meetingTarget, calendarEvent }) =>
-      section === 'meetings' && !meetingTarget?.id && !calendarEvent,
-  )
+  const isList = useApp(({ meetingTarget, calendarEvent }) => !meetingTarget?.id && !calendarEvent)
+  const hasMeeting = useApp(({ activeMeeting }) => activeMeeting !== null)
   const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
-  const isList = isMeetingList || section === 'action-items'
   return (
     <>
       {section !== 'meetings' && <PhoneBack leave={() => app().go(openedSection('meetings'))} />}
@@ -78,18 +75,20 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
           <Plus aria-hidden />
         </IconButton>
       )}
-      {section === 'action-items' && (
+      {section === 'action-items' && isList && (
         <IconButton title={t('New action')} onClick={() => dispatchEvent(new Event('create-action'))}>
           <Plus aria-hidden />
         </IconButton>
       )}
-      {isMeetingList && <NewMeeting compact />}
+      {section === 'meetings' && isList && <NewMeeting compact />}
       <h1 className="bar-space">{titles[section]?.()}</h1>
-      {inLibrary && hasContent && <ComposerToggle />}
+      {inLibrary && (hasContent || hasMeeting) && <ComposerToggle />}
       <IconButton
         title={t('Search')}
         onClick={() =>
-          isList ? meetings().set({ isSearching: true }) : app().set({ search: '', modal: 'search' })
+          inLibrary && isList
+            ? meetings().set({ isSearching: true })
+            : app().set({ search: '', modal: 'search' })
         }
       >
         <Search aria-hidden />
