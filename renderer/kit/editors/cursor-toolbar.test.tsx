@@ -36,3 +36,11 @@ test('follows the caret, stays on the screen, and hides with it', async () => {
   area.scrollTop = 0
   await expect.poll(() => toolbar()?.checkVisibility({ visibilityProperty: true })).toBe(true)
 })
+
+test('covers none of the lines above while somebody writes on at the end', async () => {
+  await page.viewport(600, 500)
+  mount(<MeetingEditor draftKey="end" value="" label="Notes" save={async () => {}} />)
+  await userEvent.click(page.getByRole('textbox', { name: 'Notes' }))
+  await userEvent.keyboard('First{Enter}Second')
+  await expect.poll(() => bounds().top - caret().bottom).toBeCloseTo(10, 0)
+})
