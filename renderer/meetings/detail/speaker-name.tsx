@@ -14,7 +14,7 @@ export function SpeakerName(props: SpeakerNameProps) {
   function becomeField({ currentTarget }: { currentTarget: HTMLElement }) {
     const place = currentTarget.parentElement
     flushSync(() => setField(true))
-    return place?.querySelector<HTMLInputElement>('.attendee-name > input')
+    return place?.querySelector<HTMLInputElement>('.attendee-name input')
   }
 
   return (

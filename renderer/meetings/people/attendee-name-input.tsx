@@ -8,6 +8,7 @@ import { SaveState } from '#renderer/kit/editors/save-state.tsx'
 import { useInlineDraft } from '#renderer/kit/editors/use-inline-draft.ts'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { moveByKey } from '#renderer/kit/menu-keys.ts'
+import { FittedInput } from './fitted-input.tsx'
 import { MobilePeopleSheet } from './mobile-people-sheet.tsx'
 import { choices, PeoplePopover } from './people-popover.tsx'
 import { keepFocus } from './person-option.tsx'
@@ -128,7 +129,7 @@ export function AttendeeNameInput({
   return (
     <>
       <span ref={place} className="attendee-name">
-        <input
+        <FittedInput
           ref={field}
           aria-label={label ?? t('Attendee name: {{v0}}', { v0: value })}
           aria-haspopup="dialog"
@@ -136,8 +137,6 @@ export function AttendeeNameInput({
           aria-controls={isOpen && !phone ? popoverId : undefined}
           role="combobox"
           value={draft.text}
-          // For browsers that can't fit a field to its text
-          size={Math.max(draft.text.length, 3)}
           placeholder={t('Name')}
           maxLength={200}
           spellCheck={false}

@@ -9,6 +9,7 @@ import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { showFailureToast } from '../failure-toast.ts'
 import { meetings } from '../meetings.ts'
+import { FittedInput } from './fitted-input.tsx'
 import { keepFocus } from './person-option.tsx'
 
 /** The list's last entry, which turns into the new person's row. */
@@ -80,7 +81,7 @@ export function NewPersonOption({ name: firstName, onChange, onCreated, onExit }
         <PersonAvatar name={fields.name.trim() || '?'} />
         <span className="text">
           <span className="name">
-            <input
+            <FittedInput
               {...field}
               ref={nameField}
               aria-label={t('Person name')}
@@ -88,11 +89,10 @@ export function NewPersonOption({ name: firstName, onChange, onCreated, onExit }
               value={fields.name}
               maxLength={200}
               onChange={({ currentTarget }) => setFields({ ...fields, name: currentTarget.value })}
-              // biome-ignore lint/a11y/noAutofocus: the user has just asked for somebody new.
               autoFocus
             />
           </span>
-          <input
+          <FittedInput
             {...field}
             type="email"
             className="email"

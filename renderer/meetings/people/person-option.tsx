@@ -7,6 +7,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { meetings } from '../meetings.ts'
 import { isStored } from './directory.ts'
+import { FittedInput } from './fitted-input.tsx'
 import { usePersonDraft } from './use-person-draft.ts'
 
 type PersonOptionProps = {
@@ -109,7 +110,6 @@ function EditablePerson({
     void meetings().directory.removeWithUndo(person)
   }
 
-  const emailHint = meeting_title || t('No email')
   const field = { spellCheck: false, disabled, onKeyDown: onFieldKey }
   return (
     <>
@@ -127,11 +127,10 @@ function EditablePerson({
         <PersonAvatar person={edited ?? person} name={fields.name} />
         <span className="text">
           <span className="name">
-            <input
+            <FittedInput
               {...field}
               aria-label={t('Person name')}
               value={fields.name}
-              size={widthFor(fields.name)}
               maxLength={isSelf ? 100 : 200}
               onFocus={({ currentTarget }) => currentTarget.select()}
               onChange={({ currentTarget }) => draft.change({ name: currentTarget.value })}
@@ -141,14 +140,13 @@ function EditablePerson({
           {isSelf ? (
             <span className="email">{email}</span>
           ) : (
-            <input
+            <FittedInput
               {...field}
               type="email"
               className="email"
               aria-label={t('Person email')}
-              placeholder={emailHint}
+              placeholder={meeting_title || t('No email')}
               value={fields.email}
-              size={widthFor(fields.email || emailHint)}
               maxLength={320}
               onFocus={({ currentTarget }) => currentTarget.select()}
               onChange={({ currentTarget }) => draft.change({ email: currentTarget.value })}
@@ -173,9 +171,6 @@ function EditablePerson({
     </>
   )
 }
-
-/** For browsers that can't fit a field to its text */
-const widthFor = (text: string) => Math.max(text.length, 3)
 
 function Me() {
   return <span className="me"> {t('(Me)')}</span>
