@@ -6,6 +6,7 @@ import type { CaptureEngine, RecordingUpload } from './equipment/capture-engine.
 import type { TitleSource } from './equipment/meeting-detection.ts'
 import { RecordingAuthError } from './recording-auth-requests.ts'
 import type { RecordingFolders } from './recording-folders.ts'
+import { createRecordingLimit } from './recording-limit.ts'
 
 /** The signed-in user, as far as recording knows them. */
 export type RecordingSession = {
@@ -34,9 +35,6 @@ export type ControllerOptions = {
   onLimit?: () => void
 }
 
-const limit = 4 * 60 * 60_000
-const warningTime = 5 * 60_000
-
 /**
  * The one recording that runs at a time, and those that wait on this computer.
  *
@@ -52,7 +50,6 @@ export class RecordingController {
   /** Nobody has said yet that the active recording should be kept: stopping it throws it away. */
   provisional = false
   error = ''
-  limitWarning = ''
   retryingId: string | null = null
   shuttingDown = false
 
@@ -73,11 +70,21 @@ export class RecordingController {
   /** Settles with the newest upload. Two at once would only slow each other down, so each waits for the one before. */
   #lastUpload: Promise<unknown> = Promise.resolve()
   #newestRefresh = 0
-  #limitDeadline: number | undefined
-  #endLimit = () => {}
+  readonly #limit: ReturnType<typeof createRecordingLimit>
 
   constructor(options: ControllerOptions) {
     this.#options = options
+    this.#limit = createRecordingLimit(options.clock, {
+      changed: options.changed,
+      end: () => {
+        options.onLimit?.()
+        void this.stop()
+      },
+    })
+  }
+
+  get limitWarning() {
+    return this.#limit.warning
   }
 
   get phase(): RecordingPhase {
@@ -99,7 +106,7 @@ export class RecordingController {
     titleSource: TitleSource = 'placeholder',
     countdown = false,
   ) {
-    const { engine, clock, changed } = this.#options
+    const { engine, changed } = this.#options
     if (!this.isFree || !this.session) return
     const recording = { id: crypto.randomUUID(), owner: this.session.owner, title }
     this.active = recording
@@ -118,8 +125,7 @@ export class RecordingController {
         this.active = null
         throw error
       }
-      this.#limitDeadline = clock.uptime() + limit
-      this.#endLimit = clock.every(1_000, () => this.#checkDuration())
+      this.#limit.begin()
       this.#capture = 'recording'
       changed()
     })
@@ -168,7 +174,7 @@ export class RecordingController {
     if (!active) return
     if (this.provisional) this.#discarded.add(active.id)
     this.provisional = false
-    this.#clearLimit()
+    this.#limit.clear()
     this.#capture = 'stopping'
     changed()
     const isUnwanted = () => this.#discarded.has(active.id)
@@ -327,7 +333,7 @@ export class RecordingController {
     this.error = error.message
     // An engine that complains while or after it is stopped must not disturb that, nor the upload.
     if (active && (this.#capture === 'recording' || this.#capture === 'paused')) {
-      this.#clearLimit()
+      this.#limit.clear()
       this.provisional = false
       this.active = null
       this.#capture = 'idle'
@@ -394,32 +400,6 @@ export class RecordingController {
     for (const { id, isUnwanted } of this.pending)
       if (isUnwanted && !this.#removals.has(id)) void this.remove(id).catch(() => {})
     this.#options.changed()
-  }
-
-  /** Stops a recording that has run for four hours, and warns five minutes before. */
-  #checkDuration() {
-    const { clock, changed, onLimit } = this.#options
-    if (this.#limitDeadline === undefined || (this.phase !== 'recording' && this.phase !== 'paused')) return
-    const left = this.#limitDeadline - clock.uptime()
-    if (left <= 0) {
-      this.#clearLimit()
-      onLimit?.()
-      void this.stop()
-      return
-    }
-    const warning =
-      left <= warningTime
-        ? 'Recording will stop automatically at the four-hour limit in less than five minutes.'
-        : ''
-    if (warning === this.limitWarning) return
-    this.limitWarning = warning
-    changed()
-  }
-
-  #clearLimit() {
-    this.#endLimit()
-    this.#limitDeadline = undefined
-    this.limitWarning = ''
   }
 
   /** Resolves when the app may end: what runs is stopped and kept on this computer, an upload is finished. */
