@@ -136,7 +136,7 @@ export function createRecordingFolders({
     await complete(signal)
     await requireWanted(recording.id)
     await sync(folder, recording, signal)
-    if (!(await exists(join(folder, 'canceled.json')))) await uploaded(recording.id)
+    if (!signal.aborted) await uploaded(recording.id)
   }
 
   const uploaded = (id: string) =>

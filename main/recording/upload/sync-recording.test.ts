@@ -101,10 +101,11 @@ test.each([
 })
 
 test('nothing more is sent of a recording that its user throws away', async () => {
-  const { directory, upload, prepare, sent } = await startUpload()
-  prepare.mockImplementation(() => writeFile(join(directory, 'canceled.json'), '{}'))
-  await expect(upload()).rejects.toThrow('Pending recording unavailable.')
-  expect(sent()).toBe(0)
+  const { service, upload, prepare } = await startUpload()
+  const unwanted = new AbortController()
+  prepare.mockImplementation(async () => unwanted.abort())
+  await expect(upload(unwanted.signal)).rejects.toThrow('aborted')
+  expect(service.requests()).toHaveLength(2)
 })
 
 test('a transfer that hangs ends with the wish for its recording', async () => {

@@ -1,4 +1,4 @@
-import { access, readFile, rm, stat } from 'node:fs/promises'
+import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { runToolUntil } from '../../run-tool.ts'
 import { createStateFile } from '../../state-file.ts'
@@ -52,9 +52,9 @@ export function createSyncRecording({
     const evidence = parseEvidence(await readIfThere(path('screen-evidence.json')))
 
     async function ask(address: string, method = 'POST', body?: unknown): Promise<Record<string, unknown>> {
-      await requireWanted(path('canceled.json'))
       const attempt = async (refresh: boolean) => {
         const token = await credentials(manifest.owner, refresh)
+        signal.throwIfAborted()
         return request(`${apiUrl.replace(/\/$/, '')}${address}`, {
           method,
           headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
@@ -131,15 +131,6 @@ export function createSyncRecording({
     else if (refused.has(String(status)))
       throw new Error(error ? String(error) : t('Recording needs attention. Local files retained.'))
   }
-}
-
-/** Their user may throw the recording away at any moment. */
-async function requireWanted(mark: string) {
-  const isUnwanted = await access(mark).then(
-    () => true,
-    () => false,
-  )
-  if (isUnwanted) throw new Error(t('Pending recording unavailable.'))
 }
 
 function interrupted(cause: unknown): never {
