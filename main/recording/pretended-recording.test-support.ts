@@ -17,7 +17,8 @@ export const ben = { owner: 'ben', token: 'token of Ben' }
 /** Desktop recording over real folders, with an engine that only pretends and a clock that stands still. */
 export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform } = {}) {
   const root = await mkdtemp(join(tmpdir(), 'recordings-'))
-  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  // A recording that is still being sent when its test ends writes there once more.
+  onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 5 }))
   const clock = createPlayedClock()
   /** What the service does with a recording's folder. */
   const upload = vi.fn(async (_folder: string) => {})
