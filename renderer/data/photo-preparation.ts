@@ -1,3 +1,4 @@
+import { copyPicture, isHuge, openPicture } from './picture-copy.ts'
 import type { LocalAttachment } from './uploads/local-attachment.ts'
 
 /** A copy of a photo that is small enough to send ahead. */
@@ -5,7 +6,6 @@ export type PreparedPhoto = { blob: Blob; mimeType: string }
 
 type Photo = Pick<LocalAttachment, 'name' | 'mimeType' | 'blob' | 'file'>
 
-const mostPixels = 50_000_000
 const mostBytes = 2 * 1024 * 1024
 const longestSides = [2048, 1024]
 const commonFormats = ['image/jpeg', 'image/png', 'image/webp']
@@ -26,53 +26,35 @@ export function prepareChatPhoto(photo: Photo): Promise<PreparedPhoto | null> {
 
 async function prepare(photo: Photo): Promise<PreparedPhoto | null> {
   const blob = photo.blob ?? photo.file
-  const image = blob && (await decode(blob, photo))
-  if (!image) return null
+  if (!blob) return null
+  const opened = (await openPicture(blob)) ?? (await decodeHeic(blob, photo))
+  if (!opened) return null
   try {
-    const longest = Math.max(image.width, image.height)
-    if (image.width * image.height > mostPixels) return null
-    if (longest <= 2048 && blob.size <= mostBytes && commonFormats.includes(blob.type)) {
-      return { blob, mimeType: blob.type }
-    }
-    for (const limit of longestSides) {
-      const jpeg = await encode(image, Math.min(1, limit / longest))
-      if (jpeg.size <= mostBytes) return { blob: jpeg, mimeType: 'image/jpeg' }
-    }
-    return null
+    return isHuge(opened) ? null : await makeCopy(blob, opened)
   } finally {
-    image.close()
+    if (opened instanceof ImageBitmap) opened.close()
   }
 }
 
-async function decode(blob: Blob, { name, mimeType }: Photo) {
-  try {
-    return await createImageBitmap(blob, { imageOrientation: 'from-image' })
-  } catch {
-    if (!/heic|heif/i.test(mimeType) && !/\.(heic|heif)$/i.test(name)) return null
+async function makeCopy(blob: Blob, opened: HTMLImageElement | ImageBitmap): Promise<PreparedPhoto | null> {
+  const longest = Math.max(opened.width, opened.height)
+  if (longest <= 2048 && blob.size <= mostBytes && commonFormats.includes(blob.type)) {
+    const isWhole = await createImageBitmap(blob).catch(() => null)
+    isWhole?.close()
+    return isWhole && { blob, mimeType: blob.type }
   }
-  // Few browsers know this format; the decoder is large and comes only when it is needed.
+  const picture = opened instanceof ImageBitmap ? opened : blob
+  for (const limit of longestSides) {
+    const jpeg = await copyPicture(picture, { longest: limit, type: 'image/jpeg', quality: 0.8 })
+    if (!jpeg) return null
+    if (jpeg.copy.size <= mostBytes) return { blob: jpeg.copy, mimeType: 'image/jpeg' }
+  }
+  return null
+}
+
+/** Few browsers know this format; the decoder is large and comes only when it is needed. */
+async function decodeHeic(blob: Blob, { name, mimeType }: Photo) {
+  if (!/heic|heif/i.test(mimeType) && !/\.(heic|heif)$/i.test(name)) return null
   const { heicTo } = await import('heic-to/csp')
   return heicTo({ blob, type: 'bitmap' }).catch(() => null)
-}
-
-async function encode(image: ImageBitmap, scale: number) {
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.round(image.width * scale))
-  canvas.height = Math.max(1, Math.round(image.height * scale))
-  try {
-    const context = canvas.getContext('2d')
-    if (!context) throw new Error('Image preparation unavailable')
-    context.fillStyle = 'white'
-    context.fillRect(0, 0, canvas.width, canvas.height)
-    context.drawImage(image, 0, 0, canvas.width, canvas.height)
-    return await new Promise<Blob>((resolve, reject) => {
-      const done = (jpeg: Blob | null) =>
-        jpeg ? resolve(jpeg) : reject(new Error('Could not prepare image'))
-      canvas.toBlob(done, 'image/jpeg', 0.8)
-    })
-  } finally {
-    // Releases the canvas's memory now instead of at some later collection.
-    canvas.width = 0
-    canvas.height = 0
-  }
 }

@@ -13,6 +13,7 @@ import { useDownload } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
 import { FilePreview, useFilePreviewSoon } from './file-preview.tsx'
 import { localPicture } from './local-pictures.ts'
+import { MeasuredPicture } from './measured-picture.tsx'
 import { usePicture } from './thumbnails.ts'
 
 type AttachmentCardProps = {
@@ -76,13 +77,9 @@ export function AttachmentCard({
         onClick={() => setOpen(true)}
       >
         {url ? (
-          <img
-            src={url}
-            alt=""
-            draggable={false}
-            onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) =>
-              setMeasured({ width, height })
-            }
+          <MeasuredPicture
+            address={url}
+            onLoad={({ naturalWidth: width, naturalHeight: height }) => setMeasured({ width, height })}
             onError={() => setUnreadable(url)}
           />
         ) : (

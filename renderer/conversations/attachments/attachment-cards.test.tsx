@@ -35,8 +35,8 @@ const dialog = page.getByRole('dialog')
 const stored = (kind: string) => files.find(({ mimeType }) => mimeType.startsWith(kind)) ?? files[0]
 
 /** A picture that only this device has. */
-async function localPhoto(name: string): Promise<ShownAttachment> {
-  const canvas = new OffscreenCanvas(200, 100)
+async function localPhoto(name: string, width = 200, height = 100): Promise<ShownAttachment> {
+  const canvas = new OffscreenCanvas(width, height)
   canvas.getContext('2d')
   const file = new File([await canvas.convertToBlob()], name, { type: 'image/png' })
   return { id: name, path: `ada/${name}`, name, size: file.size, mimeType: file.type, file, status: 'ready' }
@@ -72,6 +72,17 @@ test('a sent photo keeps its picture when the service’s record takes its place
   render(<AttachmentCards chat items={[record]} />)
   expect(place.querySelector('img')).toBe(before)
   expect(before?.src).toContain('blob:')
+})
+
+test('of a huge picture only copies are shown', async () => {
+  const { place } = mount(<AttachmentCards chat items={[await localPhoto('Map.png', 10_000, 5001)]} />)
+  const picture = () => place.querySelector('img')
+  await expect.poll(() => picture()?.naturalWidth).toBe(1280)
+  await expect.element(picture()).toBeVisible()
+  await button(/^Map.png/).click()
+  const large = page.getByRole('img', { name: 'Map.png' })
+  await expect.element(large).toBeVisible()
+  expect((large.element() as HTMLImageElement).naturalWidth).toBe(4096)
 })
 
 test('a draft shows what failed, and offers what helps', async () => {

@@ -9,6 +9,7 @@ import { useDownload, viewingAddress } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
 import type { FilePreviewProps } from './file-preview.tsx'
 import { localPicture } from './local-pictures.ts'
+import { MeasuredPicture } from './measured-picture.tsx'
 import { usePicture } from './thumbnails.ts'
 import './image-file-preview.css'
 
@@ -129,12 +130,14 @@ function Picture({ item }: { item: ShownAttachment }) {
   }
   return (
     <>
-      {small && !isLoaded && <img className="small-copy" src={small} alt="" draggable={false} />}
+      {small && small !== address && !isLoaded && (
+        <img className="small-copy" src={small} alt="" draggable={false} />
+      )}
       {address && (
-        <img
-          src={address}
+        <MeasuredPicture
+          address={address}
+          longest={4096}
           alt={item.name}
-          draggable={false}
           hidden={!isLoaded}
           onLoad={() => setLoaded(true)}
           onError={() => setError(t('Could not load this file.'))}
@@ -168,7 +171,7 @@ function StripEntry({
       aria-pressed={isSelected}
       onClick={onSelect}
     >
-      {url ? <img src={url} alt="" draggable={false} /> : <FileIcon item={item} loading={loading} />}
+      {url ? <MeasuredPicture address={url} /> : <FileIcon item={item} loading={loading} />}
     </button>
   )
 }

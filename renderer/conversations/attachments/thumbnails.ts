@@ -1,6 +1,8 @@
 import { useEffect, useRef } from 'react'
+import { dataAddress } from '#renderer/data/data-address.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
+import { copyPicture } from '#renderer/data/picture-copy.ts'
 import { t } from '#renderer/data/texts.ts'
 import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
@@ -16,26 +18,17 @@ export type Thumbnail = {
 }
 
 /** Makes a small copy of a stored picture. */
-export async function loadFileThumbnailWithSize(path: string, maxEdge = 1280): Promise<Thumbnail> {
+export async function loadFileThumbnailWithSize(path: string): Promise<Thumbnail> {
   const answer = await fetch(await viewingAddress(path))
   if (!answer.ok) throw new Error(t('Could not load thumbnail.'))
-  const source = URL.createObjectURL(await answer.blob())
-  try {
-    const image = new Image()
-    image.src = source
-    await image.decode()
-    const { naturalWidth: width, naturalHeight: height } = image
-    const scale = Math.min(1, maxEdge / Math.max(width, height))
-    const canvas = document.createElement('canvas')
-    canvas.width = Math.max(1, Math.round(width * scale))
-    canvas.height = Math.max(1, Math.round(height * scale))
-    const paper = canvas.getContext('2d')
-    if (!paper) throw new Error(t('Could not create thumbnail.'))
-    paper.drawImage(image, 0, 0, canvas.width, canvas.height)
-    return { url: canvas.toDataURL('image/webp', 0.85), width, height }
-  } finally {
-    URL.revokeObjectURL(source)
-  }
+  return makeThumbnail(await answer.blob())
+}
+
+export async function makeThumbnail(picture: Blob, maxEdge = 1280): Promise<Thumbnail> {
+  const small = await copyPicture(picture, { longest: maxEdge, type: 'image/webp', quality: 0.85 })
+  if (!small) throw new Error(t('Could not create thumbnail.'))
+  const { copy, width, height } = small
+  return { url: await dataAddress(copy), width, height }
 }
 
 /** What a card shows of a picture: its own bytes while this device has them, else a stored small copy. */

@@ -1,5 +1,6 @@
 import type { MessageNotification } from '#bridge/contract.ts'
 import { AVATAR_SURFACES, botAvatarColors } from '#renderer/data/avatar-colors.ts'
+import { dataAddress } from '#renderer/data/data-address.ts'
 import { initials } from '#renderer/data/initials.ts'
 
 const pngAddress = 'data:image/png;base64,'
@@ -37,15 +38,6 @@ async function readBytes({ body }: Response) {
     pieces.push(read.value)
   }
   return pieces
-}
-
-function dataAddress(blob: Blob) {
-  return new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }
 
 /** Draws a bot's initials in its colour; nothing when the page can't draw. */

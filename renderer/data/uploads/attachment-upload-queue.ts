@@ -5,6 +5,7 @@ import { withNamedLock } from '../named-lock.ts'
 import { isPhotoAttachment, type PreparedPhoto } from '../photo-preparation.ts'
 import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
+import { createSlots } from '../slots.ts'
 import type { LocalAttachment } from './local-attachment.ts'
 
 /** A file that the service doesn't have in full yet. */
@@ -287,22 +288,5 @@ export function createAttachmentUploadQueue({
 
     /** Tries everything now: the network or the user may be back. */
     wake,
-  }
-}
-
-/** Runs at most `count` pieces of work at once; the others follow in order. */
-function createSlots(count: number) {
-  let free = count
-  const waiting: (() => void)[] = []
-  return async <Result>(work: () => Promise<Result>) => {
-    if (free > 0) free -= 1
-    else await new Promise<void>((start) => waiting.push(start))
-    try {
-      return await work()
-    } finally {
-      const next = waiting.shift()
-      if (next) next()
-      else free += 1
-    }
   }
 }

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { copyPicture } from './picture-copy.ts'
+
+/** A photo whose left half is black, taken with the phone on its side. */
+async function turnedPhoto() {
+  const canvas = new OffscreenCanvas(400, 200)
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('This browser cannot draw')
+  context.fillStyle = 'white'
+  context.fillRect(200, 0, 200, 200)
+  const jpeg = await canvas.convertToBlob({ type: 'image/jpeg' })
+  // "Turn it a quarter to the right" as the only entry of the photo's notes.
+  const notes = 'ffe1002245786966000049492a00080000000100120103000100000006000000 00000000'
+  const bytes = Uint8Array.from(notes.replace(' ', '').match(/../g) ?? [], (byte) =>
+    Number.parseInt(byte, 16),
+  )
+  return new Blob([jpeg.slice(0, 2), bytes, jpeg.slice(2)], { type: 'image/jpeg' })
+}
+
+const drawing =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><path d="M0 0h200v200H0z"/></svg>'
+
+test.each([
+  ['a photo upright', turnedPhoto, { width: 200, height: 400 }, [0, 1]],
+  [
+    'a drawing',
+    async () => new Blob([drawing], { type: 'image/svg+xml' }),
+    { width: 400, height: 200 },
+    [1, 0],
+  ],
+])('copies %s', async (_, make, size, white) => {
+  const small = await copyPicture(await make(), { longest: 100, type: 'image/jpeg', quality: 0.9 })
+  expect(small).toMatchObject(size)
+  const copy = await createImageBitmap(small?.copy ?? new Blob())
+  expect([copy.width, copy.height]).toEqual([size.width / 4, size.height / 4])
+  const context = new OffscreenCanvas(100, 100).getContext('2d')
+  context?.drawImage(copy, 0, 0)
+  const [x = 0, y = 0] = white
+  const brightness = (left: number, top: number) => context?.getImageData(left, top, 1, 1).data[0]
+  expect(brightness(5, 5)).toBeLessThan(20)
+  expect(brightness(5 + x * (copy.width - 10), 5 + y * (copy.height - 10))).toBeGreaterThan(235)
+})

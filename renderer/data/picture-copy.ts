@@ -1,0 +1,66 @@
+import type { CopyAnswer, CopyTask } from './picture-copy/copy-worker.ts'
+import CopyWorker from './picture-copy/copy-worker.ts?worker&inline'
+import { createSlots } from './slots.ts'
+
+/** A file of a few kilobytes can hold more, and takes gigabytes of memory once it is read. */
+const hugePixels = 50_000_000
+
+type Size = { width: number; height: number }
+
+type CopyOptions = Pick<CopyTask, 'type' | 'quality'> & {
+  /** The longer side in pixels */
+  longest: number
+}
+
+const inTurn = createSlots(4)
+const inTurnAlone = createSlots(1)
+let worker: Worker | undefined
+
+export const isHuge = ({ width, height }: Size) => width * height > hugePixels
+
+/** A picture of which nothing but its size has been read. Null when the browser doesn't know its format. */
+export async function openPicture(picture: Blob) {
+  const image = new Image()
+  const address = URL.createObjectURL(picture)
+  try {
+    return await new Promise<HTMLImageElement | null>((resolve) => {
+      image.onload = () => resolve(image)
+      image.onerror = () => resolve(null)
+      image.src = address
+    })
+  } finally {
+    URL.revokeObjectURL(address)
+  }
+}
+
+/** Makes a small copy while the page goes on. Null when the browser can't read the picture. */
+export async function copyPicture(picture: Blob | ImageBitmap, { longest, type, quality }: CopyOptions) {
+  const opened = picture instanceof Blob ? await openPicture(picture) : picture
+  if (!opened) return null
+  const { width, height } = opened
+  const scale = Math.min(1, longest / Math.max(width, height))
+  const sized = (side: number) => Math.max(1, Math.round(side * scale))
+  const size = { width: sized(width), height: sized(height) }
+  const wait = isHuge(opened) ? inTurnAlone : inTurn
+  const copy = await wait(async () => {
+    // Only the page itself can read drawings.
+    const isDrawing = picture instanceof Blob && picture.type.startsWith('image/svg')
+    const source = isDrawing
+      ? await createImageBitmap(opened, { resizeWidth: size.width, resizeHeight: size.height })
+      : picture
+    return askWorker({ picture: source, ...size, type, quality })
+  })
+  return copy && { copy, width, height }
+}
+
+async function askWorker(task: CopyTask) {
+  worker ??= new CopyWorker()
+  const { port1: answers, port2: asker } = new MessageChannel()
+  worker.postMessage(task, [asker])
+  const copy = await new Promise<CopyAnswer>((resolve) => {
+    answers.onmessage = ({ data }) => resolve(data)
+  })
+  answers.close()
+  if (copy instanceof Error) throw copy
+  return copy
+}
