@@ -4,7 +4,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { ErrorBoundary } from './error-boundary.tsx'
 import { IconButton } from './icon-button.tsx'
 import { keepTabInside, tabbable } from './keep-tab-inside.ts'
-import { PhoneBack } from './phone/phone-back.tsx'
+import { BrowserBack } from './phone/phone-back.tsx'
 import { useDrawerSwipe } from './phone/use-drawer-swipe.ts'
 import { findOpeners, keepOpeners, returnFocus } from './return-focus.ts'
 import './dialog.css'
@@ -73,7 +73,7 @@ export function Dialog({
         onClose?.()
       }}
     >
-      {onClose && <PhoneBack leave={onClose} />}
+      {onClose && <BrowserBack leave={onClose} />}
       <div
         ref={panel}
         className={`modal ${className}`}

@@ -1,7 +1,7 @@
 import * as AlertDialog from '@radix-ui/react-alert-dialog'
 import { type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { PhoneBack } from './phone/phone-back.tsx'
+import { BrowserBack } from './phone/phone-back.tsx'
 import { findOpeners, returnFocus } from './return-focus.ts'
 import './dialog.css'
 import './question-dialog.css'
@@ -37,7 +37,7 @@ export function QuestionDialog({
   const [openers] = useState(findOpeners)
   return (
     <AlertDialog.Root open onOpenChange={(open) => !open && !isBusy && onClose()}>
-      <PhoneBack leave={() => !isBusy && onClose()} />
+      <BrowserBack leave={() => !isBusy && onClose()} />
       <AlertDialog.Portal>
         <AlertDialog.Overlay className="overlay" />
         <AlertDialog.Content

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
-import { PhoneBack } from './phone-back.tsx'
+import { BrowserBack, PhoneBack } from './phone-back.tsx'
 
 const screens = ['list', 'meeting', 'people']
 const entries = () => history.state?.screens ?? 0
@@ -93,4 +93,21 @@ test('a wide window’s Back is the browser’s own', async () => {
   await page.viewport(1280, 840)
   await press('Deeper')
   await shows('meeting', 0)
+})
+
+test('what covers a wide window is left first, also after a phone was turned', async () => {
+  const left = vi.fn()
+  await open(
+    <>
+      <PhoneBack leave={() => left('conversation')} />
+      <BrowserBack leave={() => left('dialog')} />
+    </>,
+  )
+  await expect.poll(entries).toBe(2)
+  await page.viewport(844, 390)
+  await expect.poll(entries).toBe(1)
+  await page.viewport(390, 844)
+  await expect.poll(entries).toBe(2)
+  history.back()
+  await expect.poll(() => left.mock.calls).toEqual([['dialog']])
 })

@@ -50,6 +50,8 @@ type BackProps = { leave: () => void }
 /** While it is on the page, the browser's Back, a swipe or a key, does this instead of leaving the app. */
 export function BrowserBack({ leave }: BackProps) {
   const exit = useEffectEvent(leave)
+  const isPhone = usePhoneLayout()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a turned phone has other screens below this one, which line up first.
   useEffect(() => {
     const own = () => exit()
     exits.push(own)
@@ -59,11 +61,11 @@ export function BrowserBack({ leave }: BackProps) {
       exits.splice(exits.indexOf(own), 1)
       followIn(0)
     }
-  }, [])
+  }, [isPhone])
   return null
 }
 
-/** The same on a phone, where one thing covers the other. In a wide window Back is the browser's own. */
+/** The same only on a phone, for what stands beside something else in a wide window. */
 export function PhoneBack({ leave }: BackProps) {
   return usePhoneLayout() && <BrowserBack leave={leave} />
 }

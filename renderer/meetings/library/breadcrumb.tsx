@@ -8,7 +8,7 @@ import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
-import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
 import { MeetingOptions } from '../detail/meeting-options.tsx'
 import { closeMeeting } from '../navigation.ts'
 
@@ -23,19 +23,23 @@ export function Breadcrumb() {
   const isPhone = usePhoneLayout()
   const isFromAction = section === 'action-items'
   const back = isFromAction ? t('Back to actions') : t('Back to meetings')
-  if (isPhone) return <BackToList title={back} />
   return (
     <>
-      <nav className="library-breadcrumb" aria-label={t('Breadcrumb')}>
-        <button type="button" aria-label={back} onClick={closeMeeting}>
-          {isFromAction ? t('Actions') : t('Meetings')}
-        </button>
-        <ChevronRight aria-hidden />
-        <span aria-current="page">
-          {calendarEvent?.title ?? local?.title ?? meeting?.title ?? t('Meeting')}
-        </span>
-      </nav>
-      {meeting && !meeting.local && <MeetingOptions meeting={meeting} />}
+      <BrowserBack leave={closeMeeting} />
+      {isPhone ? (
+        <BackToList title={back} />
+      ) : (
+        <nav className="library-breadcrumb" aria-label={t('Breadcrumb')}>
+          <button type="button" aria-label={back} onClick={closeMeeting}>
+            {isFromAction ? t('Actions') : t('Meetings')}
+          </button>
+          <ChevronRight aria-hidden />
+          <span aria-current="page">
+            {calendarEvent?.title ?? local?.title ?? meeting?.title ?? t('Meeting')}
+          </span>
+        </nav>
+      )}
+      {!isPhone && meeting && !meeting.local && <MeetingOptions meeting={meeting} />}
     </>
   )
 }
@@ -45,15 +49,12 @@ function BackToList({ title }: { title: string }) {
   const [bar, setBar] = useState<Element | null>(null)
   useLayoutEffect(() => setBar(document.querySelector('.mobile-bar .controls')), [])
   return (
-    <>
-      <PhoneBack leave={closeMeeting} />
-      {bar &&
-        createPortal(
-          <IconButton className="back-to-list" title={title} onClick={closeMeeting}>
-            <ChevronLeft aria-hidden />
-          </IconButton>,
-          bar,
-        )}
-    </>
+    bar &&
+    createPortal(
+      <IconButton className="back-to-list" title={title} onClick={closeMeeting}>
+        <ChevronLeft aria-hidden />
+      </IconButton>,
+      bar,
+    )
   )
 }

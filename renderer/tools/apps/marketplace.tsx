@@ -10,7 +10,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { mobileScreenTransition } from '#renderer/kit/phone/mobile-screen-transition.ts'
-import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
 import { SearchBox } from '#renderer/kit/search-box.tsx'
 import { ConnectorLogo } from '../connector-logo.tsx'
 import { type Catalogue, createCatalogue } from './catalogue.ts'
@@ -47,9 +47,9 @@ export function Marketplace({ mobile, onSettingsBack, onError, returned, onClose
 
   return (
     <ScrollMemory>
-      {onSettingsBack && <PhoneBack leave={onSettingsBack} />}
-      {hasSection && <PhoneBack leave={() => openSection('')} />}
-      {detail && <PhoneBack leave={() => slide('pop', closeApp)} />}
+      {onSettingsBack && <BrowserBack leave={onSettingsBack} />}
+      {hasSection && <BrowserBack leave={() => openSection('')} />}
+      {detail && <BrowserBack leave={() => slide('pop', closeApp)} />}
       {detail ? (
         <PluginDetails
           key={detail.slug}

@@ -6,7 +6,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
-import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
 import { findOpeners, returnFocus } from '#renderer/kit/return-focus.ts'
 import { BrowserHelp } from './browser-help.tsx'
 import type { BrowserScreen } from './browser-screen.ts'
@@ -65,7 +65,7 @@ export function MobileBrowserView({ bot, screen, session, onClose, children }: M
       style={{ '--viewport-top': `${viewport.top}px`, '--viewport-height': `${viewport.height}px` }}
       {...keptInside}
     >
-      <PhoneBack leave={leave} />
+      <BrowserBack leave={leave} />
       <div className="viewport">
         {children}
         {!isReady && (
