@@ -37,6 +37,22 @@ test('follows the caret, stays on the screen, and hides with it', async () => {
   await expect.poll(() => toolbar()?.checkVisibility({ visibilityProperty: true })).toBe(true)
 })
 
+test('stays at the caret when something above the text goes away', async () => {
+  await page.viewport(600, 500)
+  const { place } = mount(
+    <div style={{ height: 400, overflow: 'auto' }}>
+      <div>
+        <p style={{ height: 200 }}>News</p>
+        <MeetingEditor draftKey="news" value="Line 4" label="Notes" save={async () => {}} />
+      </div>
+    </div>,
+  )
+  await page.getByText('Line 4', { exact: true }).click()
+  await expect.poll(() => caret().top - bounds().bottom).toBeCloseTo(10, 0)
+  place.querySelector('p')?.style.setProperty('height', '150px')
+  await expect.poll(() => caret().top - bounds().bottom).toBeCloseTo(10, 0)
+})
+
 test('covers none of the lines above while somebody writes on at the end', async () => {
   await page.viewport(600, 500)
   mount(<MeetingEditor draftKey="end" value="" label="Notes" save={async () => {}} />)

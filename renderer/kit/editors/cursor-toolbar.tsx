@@ -40,7 +40,8 @@ function followCaret(editor: Editor, toolbar: HTMLElement) {
 
   const sizes = new ResizeObserver(placeSoon)
   sizes.observe(toolbar)
-  sizes.observe(editor.view.dom)
+  // The areas around the text change with whatever comes or goes above it.
+  for (let area: Element | null = editor.view.dom; area; area = area.parentElement) sizes.observe(area)
   editor.on('selectionUpdate', placeSoon)
   editor.on('transaction', placeSoon)
   const stop = new AbortController()
