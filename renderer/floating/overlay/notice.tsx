@@ -3,6 +3,7 @@ import type { OverlayState } from '#bridge/contract.ts'
 import { t } from '#renderer/data/texts.ts'
 import { CommandButton } from './command-button.tsx'
 import { faceOf, type Overlay } from './overlay.ts'
+import './notice.css'
 
 type NoticeProps = {
   overlay: Overlay

@@ -7,6 +7,7 @@ import { icons } from '#renderer/kit/meeting-platform-icon.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
 import { CommandButton } from './command-button.tsx'
 import type { Overlay } from './overlay.ts'
+import './source-menus.css'
 
 const platformNames: Record<MeetingPlatform, string> = {
   slack: 'Slack',

@@ -17,6 +17,7 @@ import {
 import { ActionFrame } from './action-frame.tsx'
 import type { ActionRowProps } from './action-row.tsx'
 import { MobileActionTextSheet } from './mobile-action-text-sheet.tsx'
+import './phone-action.css'
 
 /** What to do, a word about it, and one line with where from, when and who. */
 export function PhoneAction(props: ActionRowProps) {

@@ -2,6 +2,7 @@ import { Calendar, Clock } from 'lucide-react'
 import type { CalendarEvent } from '#common/records/calendar.ts'
 import { t } from '#renderer/data/texts.ts'
 import { inLocale, timesText } from '#renderer/kit/dates.ts'
+import './meeting-detail.css'
 
 export const fullDate = (value: string) =>
   inLocale(value, { weekday: 'short', month: 'short', day: 'numeric', year: 'numeric' })

@@ -16,6 +16,7 @@ import { showPassage } from './show-passage.ts'
 import type { Tab } from './tab-content.ts'
 import { Transcript } from './transcript.tsx'
 import { useAfterPaint } from './use-after-paint.ts'
+import './meeting-detail.css'
 
 type DetailProps = {
   meeting: Meeting

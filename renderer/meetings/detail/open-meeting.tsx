@@ -16,6 +16,7 @@ import { closeMeeting } from '../navigation.ts'
 import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
 import { useToastForError } from '../use-toast-for-error.ts'
 import { MeetingDetail } from './meeting-detail.tsx'
+import './meeting-detail.css'
 
 const kinds = ['meetings', 'action-items', 'runs', 'recordings']
 const changesMeeting = ({ event_type }: ThreadEvent) => kinds.includes(event_type)

@@ -11,6 +11,7 @@ import { MeetingPlayback, type Moment, type TranscriptPlayback } from '../playba
 import { draftKey } from './draft-key.ts'
 import { type BlockProps, TranscriptBlock } from './transcript-block.tsx'
 import { findPassages, type Segment } from './transcript-blocks.ts'
+import './transcript.css'
 
 type TranscriptProps = {
   meeting: Meeting

@@ -11,6 +11,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
 import { MeetingOptions } from '../detail/meeting-options.tsx'
 import { closeMeeting } from '../navigation.ts'
+import './breadcrumb.css'
 
 /** Where one is, and the way back. */
 export function Breadcrumb() {
