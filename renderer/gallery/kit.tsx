@@ -10,13 +10,13 @@ import { icons, MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
-import { MobileLibrarySearch } from '#renderer/kit/phone/mobile-library-search.tsx'
 import { mobileScreenTransition } from '#renderer/kit/phone/mobile-screen-transition.ts'
 import { MobileSheetHeader } from '#renderer/kit/phone/mobile-sheet-header.tsx'
-import { MobileTabIcon } from '#renderer/kit/phone/mobile-tab-icon.tsx'
 import { SwipeReference } from '#renderer/kit/phone/swipe-reference.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
 import { Toaster } from '#renderer/kit/toaster.tsx'
+import { MobileLibrarySearch } from '#renderer/shell/phone/mobile-library-search.tsx'
+import { MobileTabIcon } from '#renderer/shell/phone/mobile-tab-icon.tsx'
 import './kit.css'
 
 const nothing = () => {}

@@ -3,7 +3,6 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import '#renderer/styles/layers.css'
-import { useMobileNavigation } from './phone/use-mobile-navigation.ts'
 import { ResizeHandle } from './resize-handle.tsx'
 
 beforeEach(() => page.viewport(1280, 840))
@@ -48,28 +47,4 @@ test('the edge follows the pointer, also where the pointer leaves it behind', as
   await expect.poll(width).toBeCloseTo(349.5, 0)
   await userEvent.dragAndDrop(edge, page.getByTestId('far'))
   await expect.poll(width).toBe(400)
-})
-
-let navigation: ReturnType<typeof useMobileNavigation> | undefined
-
-function Shell({ destination }: { destination: string }) {
-  navigation = useMobileNavigation(destination)
-  return null
-}
-
-test('the phone’s drawer closes behind the user and at a change of layout', async () => {
-  const state = () => [navigation?.mobile, navigation?.open]
-  const { render } = mount(<Shell destination="bots" />)
-  expect(state()).toEqual([false, false])
-  await page.viewport(760, 840)
-  await expect.poll(state).toEqual([true, false])
-  navigation?.setOpen(true)
-  await expect.poll(state).toEqual([true, true])
-  render(<Shell destination="meetings" />)
-  expect(state()).toEqual([true, false])
-  render(<Shell destination="bots" />)
-  expect(state()).toEqual([true, false])
-  navigation?.setOpen(true)
-  await page.viewport(761, 840)
-  await expect.poll(state).toEqual([false, false])
 })

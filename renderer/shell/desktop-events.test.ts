@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { AppNotice, DesktopBridge } from '#bridge/contract.ts'
 import type { Surroundings } from '#renderer/app/app.ts'
-import { liveMeeting as liveMeetingOf } from '#renderer/conversations/live-meeting.ts'
+import { liveMeeting as liveMeetingOf } from '#renderer/conversations/composer/live-meeting.ts'
 import { createLiveRecording } from '#renderer/data/live-recording.ts'
 import { startWorkspace, testBot } from '#renderer/workspace.test-support.ts'
 import { createDesktopEvents } from './desktop-events.ts'

@@ -8,10 +8,10 @@ import { conversations, useConversations } from '#renderer/conversations/convers
 import { composerView } from '#renderer/conversations/state.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
-import { MobileLibrarySearch } from '#renderer/kit/phone/mobile-library-search.tsx'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { NewMeeting } from '#renderer/meetings/invite/new-meeting-control.tsx'
 import { meetings, useMeetings } from '#renderer/meetings/meetings.ts'
+import { MobileLibrarySearch } from './mobile-library-search.tsx'
 import './phone.css'
 
 /** The phone's top bar: where you are, and what you can do there. */

@@ -2,8 +2,8 @@ import { app, useApp } from '#renderer/app/app.ts'
 import { openedSection } from '#renderer/app/place.ts'
 import { useBots } from '#renderer/data/bots.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { MobileTabIcon } from '#renderer/kit/phone/mobile-tab-icon.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
+import { MobileTabIcon } from './mobile-tab-icon.tsx'
 
 const tabs = [
   { section: 'meetings', icon: 'calendar', label: () => t('Meetings') },

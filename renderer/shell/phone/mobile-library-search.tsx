@@ -1,8 +1,8 @@
 import { Search, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { IconButton } from '../icon-button.tsx'
-import { PhoneBack } from './phone-back.tsx'
+import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import './mobile-library-search.css'
 
 type MobileLibrarySearchProps = {
