@@ -17,7 +17,7 @@ export const locales = [
 export type Locale = (typeof locales)[number]
 export type LocaleCode = Locale['code']
 /** What a user chose: a language, or to follow the system. */
-export type AppLanguage = LocaleCode | 'system'
+type AppLanguage = LocaleCode | 'system'
 
 export function isLocaleCode(value: unknown): value is LocaleCode {
   return locales.some(({ code }) => code === value)

@@ -3,7 +3,7 @@ import { type Clock, systemClock } from './clock.ts'
 import { guardNavigation } from './navigation-guard.ts'
 import { allowOnly } from './page-permissions.ts'
 
-export type MainWindowOptions = {
+type MainWindowOptions = {
   app: Pick<App, 'focus'>
   BrowserWindow: new (options: BrowserWindowConstructorOptions) => BrowserWindow
   platform: NodeJS.Platform

@@ -4,7 +4,7 @@ import { joinRun, type RunTransport } from './join-run.ts'
 import { isStep, type RunStreamEvent } from './run-stream-event.ts'
 import type { ToolActivity } from './tool-activity.ts'
 
-export type FollowedRun = { owner: string; bot: string; run: string }
+type FollowedRun = { owner: string; bot: string; run: string }
 type TransportOf = (owner: string) => RunTransport | null | Promise<RunTransport | null>
 type AcceptedRun = (owner: string, run: string) => AcceptedChat | undefined
 

@@ -86,7 +86,7 @@ function nameAt(samples: Int16Array, from: number, track: Track) {
 }
 
 /** Every mark of a track in samples of 16 kHz. One whose chord was cut doesn't count: sound is missing there. */
-export function findMarks(samples: Int16Array, track: Track) {
+function findMarks(samples: Int16Array, track: Track) {
   const marks: Mark[] = []
   const step = sampleRate / 20
   const length = chord * sampleRate

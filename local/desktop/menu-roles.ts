@@ -2,7 +2,7 @@ import { app } from './app.ts'
 import { windows } from './windows.ts'
 
 type Template = Electron.MenuItemConstructorOptions
-export type Role = NonNullable<Template['role']>
+type Role = NonNullable<Template['role']>
 
 const isMac = !!app.dock
 const separator: Template = { type: 'separator' }

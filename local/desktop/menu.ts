@@ -82,7 +82,7 @@ export class Menu implements MembersOf<Electron.Menu> {
 }
 
 /** What a person sees of a menu. */
-export type MenuView = {
+type MenuView = {
   label: string
   type: string
   enabled: boolean

@@ -5,10 +5,10 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { MiddlewareHandler } from 'hono'
 import type { Interference, RecordedRequest, RequestPattern } from './contract.ts'
 
-export type RequestMatch = RequestPattern | ((request: RecordedRequest) => boolean)
+type RequestMatch = RequestPattern | ((request: RecordedRequest) => boolean)
 
 /** Decides what happens to a request; nothing returned leaves it alone. */
-export type FaultRule = (request: RecordedRequest) => Interference | undefined
+type FaultRule = (request: RecordedRequest) => Interference | undefined
 
 /** The log stays useful in a service that runs for days. */
 const mostRecorded = 20_000

@@ -14,7 +14,7 @@ type NativeModule = {
 
 type NativeNotificationEvent = { type: 'click' | 'failed' | 'fallback'; id?: string; detail?: string }
 
-export type MacMessage = {
+type MacMessage = {
   owner: string
   bot: string
   title: string

@@ -21,7 +21,7 @@ export type ActiveRecording = { id: string; owner: string; title: string }
 /** What became of a meeting that should be deleted on the service: it may have arrived there complete. */
 export type RemoteRemoval = 'removed' | 'complete'
 
-export type ControllerOptions = {
+type ControllerOptions = {
   engine: CaptureEngine
   folders: RecordingFolders
   clock: Clock

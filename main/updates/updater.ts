@@ -24,7 +24,7 @@ export type UpdateService = Pick<
 >
 
 /** The updater's share; whether something is being recorded, and the app's version, are added to it. */
-export type UpdateState = Omit<UpdateSnapshot, 'version' | 'recording'>
+type UpdateState = Omit<UpdateSnapshot, 'version' | 'recording'>
 
 /** Packing puts the feed's address beside the app. Without it there is nothing to update from. */
 export const hasUpdateFeed = ({ isPackaged }: Pick<App, 'isPackaged'>) =>

@@ -1,6 +1,6 @@
 import type { Reference } from '#common/records/references.ts'
 
-export type ComposerHandle = {
+type ComposerHandle = {
   focus: () => void
   addReference: (reference: Reference) => void
   removeReference: (reference: Reference) => void

@@ -6,7 +6,7 @@ import { requestPath } from '#common/request-path.ts'
 import { createRetryTimer } from '#renderer/data/retry-timer.ts'
 import type { Context } from './conversations.ts'
 
-export type ChatRefreshKind = 'all' | 'chat' | 'jobs'
+type ChatRefreshKind = 'all' | 'chat' | 'jobs'
 
 type OpenHistory = {
   /** Reads the newest messages. */

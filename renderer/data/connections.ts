@@ -7,7 +7,7 @@ import { reserveTab } from './external-links.ts'
 import { t } from './texts.ts'
 import { timeLimits } from './time-limits.ts'
 
-export type ConnectionContext = {
+type ConnectionContext = {
   /** The conversation that asked. */
   bot_id?: string
   /** The bot's run that asked. */

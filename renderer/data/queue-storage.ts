@@ -1,7 +1,7 @@
 import { type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb'
 import { desktop } from './desktop.ts'
 
-export type QueueKey = { owner: string; id: string }
+type QueueKey = { owner: string; id: string }
 
 /** Where a queue keeps its entries, so that they outlive the page. */
 export type QueueStorage<Entry extends QueueKey> = {

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { desktop } from './desktop.ts'
 
 /** What other screens may ask of the notifications inside the page. */
-export type ActiveWebNotifications = {
+type ActiveWebNotifications = {
   soundsEnabled: () => boolean
   setSounds: (enabled: boolean) => Promise<void>
   /** Forgets to call the user to what is on screen now. */

@@ -103,7 +103,7 @@ function dropFiles(files: File[]) {
 }
 
 /** The phone shows a conversation, not a list. */
-export function isMobileChat({ section, modal }: Place, mobile: boolean) {
+function isMobileChat({ section, modal }: Place, mobile: boolean) {
   return mobile && section === 'bots' && modal !== 'new'
 }
 

@@ -4,7 +4,7 @@ import type { App } from 'electron'
 import type { RunTool } from '../../run-tool.ts'
 import { t } from '../../texts.ts'
 
-export type HelperCommand = 'status' | 'devices' | 'audio' | 'meeting-windows'
+type HelperCommand = 'status' | 'devices' | 'audio' | 'meeting-windows'
 
 /** In milliseconds. The longer ones wait for the user to answer the system. */
 const patience: Record<HelperCommand, number> = {

@@ -19,7 +19,7 @@ const stopTime = 25_000
 /** In characters of base64: some 2 seconds of sound. */
 const longestSound = 90_000
 
-export type CaptureTools = {
+type CaptureTools = {
   clock: Clock
   helper: Pick<CaptureHelper, 'start'>
   lookForCalls: LookForCalls

@@ -4,7 +4,7 @@ import { t } from '../../texts.ts'
 import type { CapturedTitle } from '../equipment/meeting-detection.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 
-export type StartRequest = {
+type StartRequest = {
   video?: boolean
   /** It begins by itself, because a call was detected. */
   auto?: boolean

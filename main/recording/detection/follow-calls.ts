@@ -13,7 +13,7 @@ const interval = 2_000
 /** How long an open menu, or the choice of a window, may keep a countdown from its end. */
 const longestHold = 30_000
 
-export type CallFollowing = {
+type CallFollowing = {
   look: LookForCalls
   /** Of the user's choice; empty for the system's own. */
   selectedMicrophoneName: () => string

@@ -20,14 +20,14 @@ export type OpenWindow = {
   appName: string
 }
 
-export type WindowsTools = {
+type WindowsTools = {
   listWindows: () => Promise<OpenWindow[]>
   runTool: RunTool
   /** The programs' paths. */
   programs: { meetingSignals: string; powercfg: string; reg: string }
 }
 
-export type WindowsSample = {
+type WindowsSample = {
   windows: MeetingWindow[]
   activity: WindowsActivity
   screenCaptureAllowed: true

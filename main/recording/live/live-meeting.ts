@@ -22,7 +22,7 @@ import type { CreateVoiceDetector } from './voice-detector.ts'
 const longestConnecting = 20_000
 
 /** What the live meeting has of the computer. */
-export type LiveTools = {
+type LiveTools = {
   clock: Clock
   fetch: Fetch
   openSocket: OpenRelaySocket

@@ -3,7 +3,7 @@ import { bytesPerSecond } from './audio-journal.ts'
 /** What is heard before a rest ends, so that the first word is whole. */
 const lead = 2 * bytesPerSecond
 
-export type Span = { from: number; to: number }
+type Span = { from: number; to: number }
 
 /**
  * The stretches of a recording in which nobody speaks to the meeting: it was paused, or quiet. All positions are in

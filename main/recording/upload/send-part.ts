@@ -3,7 +3,7 @@ import http from 'node:http'
 import https from 'node:https'
 import { pipeline } from 'node:stream/promises'
 
-export type FilePart = { file: string; start: number; length: number }
+type FilePart = { file: string; start: number; length: number }
 export type SignedAddress = { url: string; headers?: Record<string, string> }
 
 /**

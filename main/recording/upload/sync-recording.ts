@@ -22,7 +22,7 @@ const timeLimits = {
 /** The first two wait for an assistant of the service to record the meeting: nothing of this recording is there. */
 const refused = new Set(['scheduled', 'capturing', 'failed', 'uncertain', 'canceled'])
 
-export type SyncOptions = {
+type SyncOptions = {
   /** FFmpeg; undefined where it is missing. */
   encoder: string | undefined
   request?: typeof fetch

@@ -20,7 +20,7 @@ export type AttachmentDraft = Attachment & {
 }
 
 /** By draft: a conversation's is its bot's id. */
-export type AttachmentState = Readonly<Record<string, readonly AttachmentDraft[]>>
+type AttachmentState = Readonly<Record<string, readonly AttachmentDraft[]>>
 
 type Options = {
   owner: string | null

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ExchangeMessage, ExchangePage } from '#common/records/exchange-message.ts'
 import { t } from '#renderer/data/texts.ts'
 
-export type ExchangeState = {
+type ExchangeState = {
   /** Oldest first. */
   messages: readonly ExchangeMessage[]
   /** Where earlier messages go on; null when there are none. */

@@ -3,7 +3,7 @@ import type { CaptureResult, PostHog, PostHogConfig } from 'posthog-js'
 import type { BuildSettings } from '#common/build-settings.ts'
 import { createRedaction, entryPath } from './redaction.ts'
 
-export type TrackedUser = Pick<User, 'id' | 'email'>
+type TrackedUser = Pick<User, 'id' | 'email'>
 
 type Settings = Pick<
   BuildSettings,

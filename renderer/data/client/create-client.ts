@@ -23,9 +23,9 @@ export type Transport = {
   ready?: () => Promise<Fetch>
 }
 
-export type SessionListener = (session: Session | null) => unknown
+type SessionListener = (session: Session | null) => unknown
 
-export type ClientOptions = {
+type ClientOptions = {
   /** Base of the application API, unless the desktop app names another. */
   apiUrl: string
   /** The main process; undefined in a browser. */

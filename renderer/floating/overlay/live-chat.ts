@@ -36,7 +36,7 @@ type Conversation = {
   messages: ShownMessage[]
 }
 
-export type LiveChatView = Conversation & { live: Live | undefined; isEnabled: boolean }
+type LiveChatView = Conversation & { live: Live | undefined; isEnabled: boolean }
 
 const beginning = (meeting?: string): Conversation => ({
   meeting,

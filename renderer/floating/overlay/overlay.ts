@@ -4,7 +4,7 @@ import type { OverlayState, RecorderBridge, WidgetCommand } from '#bridge/contra
 /** What the window shows: a bar while recording, else a card that asks or tells something. */
 export type Face = 'bar' | 'countdown' | 'end-prompt' | 'notes'
 
-export type OverlayView = {
+type OverlayView = {
   /** Undefined until the main process has told it. */
   recording: OverlayState | undefined
   /** Why the last command failed; the next state replaces it. */

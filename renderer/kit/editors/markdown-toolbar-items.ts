@@ -35,7 +35,7 @@ const insideTable = [
 ] as const
 
 export type ToolbarItemId = (typeof alwaysThere)[number] | (typeof insideTable)[number]
-export type ToolbarItem = { id: ToolbarItemId; index: number }
+type ToolbarItem = { id: ToolbarItemId; index: number }
 
 const allItems: ToolbarItem[] = [...alwaysThere, ...insideTable].map((id, index) => ({ id, index }))
 

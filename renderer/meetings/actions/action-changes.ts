@@ -11,10 +11,10 @@ import { t } from '#renderer/data/texts.ts'
 import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
 
 type Changes = Partial<Omit<ActionItem, 'id'>>
-export type ActionText = 'content' | 'description' | 'due_date'
-export type ActionChoice = Pick<ActionItem, 'completed'> | Pick<ActionItem, 'assignee' | 'assignee_person_id'>
+type ActionText = 'content' | 'description' | 'due_date'
+type ActionChoice = Pick<ActionItem, 'completed'> | Pick<ActionItem, 'assignee' | 'assignee_person_id'>
 
-export type NewAction = {
+type NewAction = {
   /** The same for each try: the service makes one action of them all. */
   id: string
   content: string

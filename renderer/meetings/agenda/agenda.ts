@@ -23,7 +23,7 @@ import { blockDays } from './agenda-pages.ts'
 import { date, dayAfter } from './calendar-time.ts'
 
 /** Some days of the calendar, as the service told them at a time. */
-export type CalendarBlock = { agenda: CalendarAgenda; savedAt: number }
+type CalendarBlock = { agenda: CalendarAgenda; savedAt: number }
 
 type KnownDays = { from: string; until: string; agenda: CalendarAgenda }
 

@@ -17,7 +17,7 @@ import { useAgenda, useAgendaState } from './use-agenda.ts'
 import { usePager } from './use-pager.ts'
 import './coming-up.css'
 
-export type ComingUpProps = {
+type ComingUpProps = {
   /** What the user searches the meetings for; the agenda then shows only what matches. */
   searchQuery?: string
   /** Those of the library that are still to come. */

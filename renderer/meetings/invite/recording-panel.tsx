@@ -10,7 +10,7 @@ import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
 import { isStuck, useRecording } from './use-recording.ts'
 import './recording-panel.css'
 
-export type RecordingPanelProps = {
+type RecordingPanelProps = {
   meeting: Meeting
   /** What the service does is told elsewhere. */
   hidesStatus: boolean

@@ -39,7 +39,7 @@ type ViewProps = {
 /** A place in the recording. */
 export type Moment = { readonly seconds: number }
 
-export type PlaybackProps = ViewProps & {
+type PlaybackProps = ViewProps & {
   /** The meeting's. */
   id: string
   /** What the caller wants to hear; another object jumps there, also when it names the same second. */

@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client'
 import Markdown from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 
-export type BareMessage = { id: string; content: string }
+type BareMessage = { id: string; content: string }
 
 /** A row of a list: its picture, if it has one, and its words, one after another. */
 export type BareRow = { id: string; words: string[]; picture?: string }

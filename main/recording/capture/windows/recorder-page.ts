@@ -11,7 +11,7 @@ const answerTime = 60_000
 const largestPiece = 8 * 1024 * 1024
 const trackNames: readonly CaptureTrack[] = ['system', 'microphone', 'video']
 
-export type RecorderPageOptions = {
+type RecorderPageOptions = {
   electron: Pick<Electron, 'BrowserWindow' | 'desktopCapturer' | 'ipcMain' | 'session'>
   clock: Clock
   /** The path of a file that comes with the program. */

@@ -27,7 +27,7 @@ const longestSound = 32_000
 /** A page that crashes so soon again would do so for ever. */
 const shortestLife = 10_000
 
-export type WindowsCaptureTools = {
+type WindowsCaptureTools = {
   electron: Pick<Electron, 'BrowserWindow' | 'desktopCapturer' | 'dialog' | 'ipcMain' | 'session'>
   clock: Clock
   file: (path: string) => string
