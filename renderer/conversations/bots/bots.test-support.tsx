@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import type { Bot } from '#common/records/bot.ts'
+import { sampleBot } from '#renderer/gallery/sample-bot.ts'
 
 /** The service takes only UUIDs. */
 export const idOf = (name: string) =>
@@ -9,22 +10,8 @@ export const idOf = (name: string) =>
     .padStart(12, '0')
     .slice(-12)}`
 
-export const makeBot = (name: string, more: Partial<Bot> = {}): Bot => ({
-  id: idOf(name),
-  name,
-  description: '',
-  label: '',
-  preview: '',
-  unread: 0,
-  pinned: false,
-  pinned_at: null,
-  hidden: false,
-  color: '#a68bfa',
-  avatar: '',
-  created_at: '2026-01-01T08:00:00Z',
-  updated_at: '2026-01-01T08:00:00Z',
-  ...more,
-})
+export const makeBot = (name: string, more: Partial<Bot> = {}): Bot =>
+  sampleBot({ id: idOf(name), name, color: '#a68bfa', ...more })
 
 type ListProps = { bots: Bot[]; onChange: (id: string, fields: Partial<Bot> | null) => void }
 

@@ -6,7 +6,7 @@ import type { ReturnedConnector } from '#renderer/app/place.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
-import { accountName } from './account-name.ts'
+import { connectedAccountName } from './connected-account-name.ts'
 import { selectTrigger } from './trigger-routing.ts'
 import { TriggerSource } from './trigger-source.tsx'
 import { sources, type TriggerSourceEntry } from './trigger-sources.ts'
@@ -88,7 +88,7 @@ export function ConnectorTriggers({
           accounts.map((account, index) => (
             <details key={account.id} className="account-triggers" open={index === 0}>
               <summary>
-                <span className="name">{accountName(account)}</span>
+                <span className="name">{connectedAccountName(account)}</span>
                 <span className="count">
                   {countText(own, (source) => {
                     const key = { service: source.service, connected_account_id: account.id }

@@ -4,7 +4,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { Toggle } from '#renderer/kit/toggle.tsx'
-import { accountName } from './account-name.ts'
+import { connectedAccountName } from './connected-account-name.ts'
 import { mainTriggerBot } from './main-trigger-bot.ts'
 import { hears, type RecipientChange, type ShownTrigger, selectTrigger } from './trigger-routing.ts'
 import { connectorTriggerSources, type TriggerSourceEntry } from './trigger-sources.ts'
@@ -38,7 +38,9 @@ export function MobileConnectorTriggers({ slug, accounts, busy }: MobileConnecto
 
   return accounts.map((account) => (
     <section key={account.id} className="section">
-      <h3 className="group-heading">{t('Triggers ({{account}})', { account: accountName(account) })}</h3>
+      <h3 className="group-heading">
+        {t('Triggers ({{account}})', { account: connectedAccountName(account) })}
+      </h3>
       <div className="lines">
         {own.map((source) => {
           const key = { service: source.service, connected_account_id: account.id }
@@ -81,7 +83,7 @@ export function MobileTriggerRow({ account, source, bot, trigger, busy, save }: 
         <small>{source.description}</small>
       </div>
       <Toggle
-        label={t('{{v0}} · {{v1}}', { v0: source.name, v1: accountName(account) })}
+        label={t('{{v0}} · {{v1}}', { v0: source.name, v1: connectedAccountName(account) })}
         checked={isOn}
         pending={isSaving}
         disabled={busy || !bot || route?.removing_account}

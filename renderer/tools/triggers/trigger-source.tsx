@@ -9,8 +9,8 @@ import { ManageButton } from '#renderer/kit/manage-button.tsx'
 import { RemoveButton } from '#renderer/kit/remove-button.tsx'
 import { Settled } from '#renderer/kit/settled.tsx'
 import { AboutButton } from './about-button.tsx'
-import { accountName } from './account-name.ts'
 import { BotPicker } from './bot-picker.tsx'
+import { connectedAccountName } from './connected-account-name.ts'
 import { TriggerLabel } from './trigger-label.tsx'
 import { hears, type RecipientChange, type ShownTrigger } from './trigger-routing.ts'
 import { isMailService, type TriggerSourceEntry } from './trigger-sources.ts'
@@ -63,7 +63,9 @@ export function TriggerSource(props: TriggerSourceProps) {
       ref={row}
       className="trigger-source"
       tabIndex={-1}
-      aria-label={account ? t('{{v0}} · {{v1}}', { v0: source.name, v1: accountName(account) }) : source.name}
+      aria-label={
+        account ? t('{{v0}} · {{v1}}', { v0: source.name, v1: connectedAccountName(account) }) : source.name
+      }
       data-account={account?.id}
       data-service={source.service}
       data-destination={isDestination || undefined}

@@ -1,5 +1,5 @@
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import { t } from '#renderer/data/texts.ts'
 
-export const accountName = ({ user_info }: ConnectedAccount) =>
+export const connectedAccountName = ({ user_info }: ConnectedAccount) =>
   user_info?.email || user_info?.name || t('Account')
