@@ -3,6 +3,7 @@ import { unlinkSync } from 'node:fs'
 import { open, rename, unlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { BrowserWindow } from 'electron'
+import { readableFileName } from '#common/readable-file-name.ts'
 import { type Clock, systemClock } from './clock.ts'
 import type { Program } from './program.ts'
 import { runTool } from './run-tool.ts'
@@ -92,14 +93,12 @@ export function createDownloads(
   return { saveDownload }
 }
 
-/**
- * The name alone, without what some file system can't have in it, or what turns the direction of writing: a program
- * could then pass for a document.
- */
+/** The name alone, without what some file system can't have in it. */
 function cleanName(requested: string) {
   const last = requested.replaceAll('\\', '/').split('/').at(-1) ?? ''
+  const readable = readableFileName(last)
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what a name must not have.
-  const name = last.replace(/[\u0000-\u001f\u007f<>:"|?*\p{Bidi_Control}]/gu, '_').trim()
+  const name = readable.replace(/[\u0000-\u001f\u007f<>:"|?*]/g, '_').trim()
   if (['', '.', '..'].includes(name)) throw new Error(t('Invalid file name'))
   return name
 }

@@ -1,6 +1,7 @@
 import { Download, RotateCw, X } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { readableFileName } from '#common/readable-file-name.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { retryChatAttachment } from '#renderer/data/uploads.ts'
@@ -50,7 +51,8 @@ export function AttachmentCard({
   const { download, downloading, error } = useDownload()
   const retry = useUploadRetry(item)
 
-  const { name, id, status, size } = item
+  const { id, status, size } = item
+  const name = readableFileName(item.name)
   const url = picture.url === unreadable ? undefined : picture.url
   const { color } = attachmentType(item)
   const isTooLarge = size > MAX_ATTACHMENT_BYTES

@@ -135,6 +135,12 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   expect(await dialog.getByRole('alert').query()).toBeNull()
 })
 
+test('a program never looks like a document', async () => {
+  mount(<AttachmentCards items={[{ path: 'ada/b', name: 'Bill\u202efdp.exe', size: 1, mimeType: '' }]} />)
+  await button(/^Bill_fdp .exe/).click()
+  await expect.element(dialog.getByRole('heading', { name: 'Bill_fdp.exe' })).toBeVisible()
+})
+
 test('a page from somebody else shows its words and runs nothing', async () => {
   const html = '<b>Words</b><script>parent.postMessage("ran", "*")</script><img src="http://127.0.0.1:1/x">'
   const onMessage = vi.fn()
@@ -143,12 +149,14 @@ test('a page from somebody else shows its words and runs nothing', async () => {
   const url = `data:text/html,${encodeURIComponent(html)}`
   await session.service.next('GET /files/download', { status: 200, body: { url } })
   mount(<AttachmentCards items={[{ path: 'ada/a.html', name: 'a.html', size: 1, mimeType: 'text/html' }]} />)
+  // It doesn't bubble.
+  const loaded = new Promise((done) => document.addEventListener('load', done, { capture: true, once: true }))
   await button(/^a .html/).click()
   const frame = () => dialog.element().querySelector('iframe')
   await expect.poll(() => frame()?.srcdoc).toContain('Words')
   expect(frame()?.getAttribute('sandbox')).toBe('')
   expect(frame()?.srcdoc).toMatch(/^<meta http-equiv="Content-Security-Policy" content="default-src 'none';/)
-  await new Promise((resolve) => frame()?.addEventListener('load', resolve, { once: true }))
+  await loaded
   expect(onMessage).not.toHaveBeenCalledWith(expect.objectContaining({ data: 'ran' }))
 })
 

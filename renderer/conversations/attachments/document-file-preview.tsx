@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react'
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
+import { readableFileName } from '#common/readable-file-name.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { attachmentSubtitle, type PreviewKind, previewKind } from '#renderer/kit/file-types.ts'
@@ -25,16 +26,17 @@ type Loaded = {
 export function DocumentFilePreview({ item, onClose }: { item: ShownAttachment; onClose: () => void }) {
   useLocale()
   const kind = previewKind(item)
+  const name = readableFileName(item.name)
   const { preview, fail, retry } = usePreview(item.path, kind)
   const { download, downloading, error, clearError } = useDownload()
   const failure = error || (preview.phase === 'failed' && preview.error)
 
   return (
-    <Dialog title={item.name} className={`document-viewer ${kind}`} focusInput={false} onClose={onClose}>
+    <Dialog title={name} className={`document-viewer ${kind}`} focusInput={false} onClose={onClose}>
       <header>
         <FileIcon item={item} />
         <div>
-          <h2>{item.name}</h2>
+          <h2>{name}</h2>
           <small>{attachmentSubtitle(item)}</small>
         </div>
         <IconButton
@@ -143,7 +145,7 @@ type ContentProps = Loaded & {
 }
 
 function Content({ item, kind, address, text, MarkdownFile, onError }: ContentProps): ReactNode {
-  const title = t('Preview {{v0}}', { v0: item.name })
+  const title = t('Preview {{v0}}', { v0: readableFileName(item.name) })
   switch (kind) {
     case 'pdf':
       return <iframe src={address} title={title} onError={onError} />

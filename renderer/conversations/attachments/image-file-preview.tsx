@@ -1,5 +1,6 @@
 import { Download, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { readableFileName } from '#common/readable-file-name.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -42,14 +43,14 @@ export function ImageFilePreview({ item, gallery = [], onClose }: FilePreviewPro
 
   return (
     <Dialog
-      title={selected.name}
+      title={readableFileName(selected.name)}
       className="image-viewer"
       focusInput={false}
       showClose={false}
       onClose={onClose}
     >
       <header>
-        <h2>{selected.name}</h2>
+        <h2>{readableFileName(selected.name)}</h2>
         <div>
           <IconButton
             title={t('Download file')}
@@ -137,7 +138,7 @@ function Picture({ item }: { item: ShownAttachment }) {
         <MeasuredPicture
           address={address}
           longest={4096}
-          alt={item.name}
+          alt={readableFileName(item.name)}
           hidden={!isLoaded}
           onLoad={() => setLoaded(true)}
           onError={() => setError(t('Could not load this file.'))}
@@ -158,6 +159,7 @@ function StripEntry({
   onSelect: () => void
 }) {
   const { url, loading } = usePicture(item)
+  const name = readableFileName(item.name)
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     if (isSelected) button.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
@@ -166,8 +168,8 @@ function StripEntry({
     <button
       ref={button}
       type="button"
-      title={item.name}
-      aria-label={item.name}
+      title={name}
+      aria-label={name}
       aria-pressed={isSelected}
       onClick={onSelect}
     >

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import remarkGfm from 'remark-gfm'
+import { readableFileName } from '#common/readable-file-name.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
@@ -78,7 +79,7 @@ function Bubble({ message }: { message: ChatMessage }) {
       </Markdown>
       {filesOf(message).map((file, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes.
-        <p key={index}>📎 {file.name || t('Attachment')}</p>
+        <p key={index}>📎 {readableFileName(file.name ?? '') || t('Attachment')}</p>
       ))}
     </div>
   )

@@ -2,6 +2,7 @@ import { ArrowUp, FileText, Maximize2, Paperclip, Plus, X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import remarkGfm from 'remark-gfm'
 import { useStore } from 'zustand'
+import { readableFileName } from '#common/readable-file-name.ts'
 import type { TextKey } from '#common/texts.ts'
 import { t } from '#renderer/data/texts.ts'
 import { attachmentType } from '#renderer/kit/file-types.ts'
@@ -178,7 +179,7 @@ function Message({
       {files.length > 0 && (
         <p className="files">
           <Paperclip aria-hidden />
-          <span>{files.join(' · ')}</span>
+          <span>{files.map(readableFileName).join(' · ')}</span>
         </p>
       )}
       <button
@@ -202,6 +203,7 @@ const statuses: Record<LiveFile['status'], TextKey> = {
 
 function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; disabled: boolean }) {
   const { id, file, status, preview, error } = item
+  const name = readableFileName(file.name)
   return (
     <div
       className={status === 'error' ? 'live-file error' : 'live-file'}
@@ -215,8 +217,8 @@ function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; di
           <FileText aria-hidden />
         </span>
       )}
-      <span className="name" title={file.name}>
-        {file.name}
+      <span className="name" title={name}>
+        {name}
       </span>
       <span className="status">{t(statuses[status])}</span>
       {status === 'error' && (
@@ -227,7 +229,7 @@ function FileCard({ chat, item, disabled }: { chat: LiveChat; item: LiveFile; di
       <button
         type="button"
         className="icon remove"
-        aria-label={t('Remove {{v0}}', { v0: file.name })}
+        aria-label={t('Remove {{v0}}', { v0: name })}
         disabled={disabled}
         onClick={() => chat.removeFile(id)}
       >

@@ -1,3 +1,4 @@
+import { readableFileName } from '#common/readable-file-name.ts'
 import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -109,7 +110,7 @@ export function globalSearchRows({ bots, results, query, preview }: SearchRowsOp
       if (!kind) return []
       return {
         key: `${hit.kind}:${hit.id}`,
-        title: hit.title,
+        title: hit.kind === 'file' ? readableFileName(hit.title) : hit.title,
         description: hit.snippet,
         kind: kind.label(),
         icon: kind.icon,
