@@ -14,9 +14,9 @@ export async function openWebApp(servePage: ServePage) {
   const server = createServer()
   const answer = await servePage(services, server)
   server.on('request', (request, response) => {
-    const legalPage = /^\/(?:terms|privacy)$/.exec(request.url ?? '')?.[0]
-    if (!legalPage || !services.webAppUrl) return answer(request, response)
-    response.writeHead(302, { Location: services.webAppUrl + legalPage }).end()
+    const servicePage = /^\/(?:terms|privacy|happenings)$/.exec(request.url ?? '')?.[0]
+    if (!servicePage || !services.webAppUrl) return answer(request, response)
+    response.writeHead(302, { Location: services.webAppUrl + servicePage }).end()
   })
   const asked = process.env.PORT ? Number(process.env.PORT) : undefined
   const address = await listen(server, { asked, first: 8263 }).catch(({ message }) => {
