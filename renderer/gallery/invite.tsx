@@ -1,10 +1,10 @@
 import { type ReactElement, type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
+import { RecordingHere, RecordingPanel } from '#renderer/meetings/detail/recording-panel.tsx'
 import { InviteDialog } from '#renderer/meetings/invite/invite-dialog.tsx'
 import { type NewMeetingState, newMeeting } from '#renderer/meetings/invite/new-meeting.ts'
 import { NewMeetingControl } from '#renderer/meetings/invite/new-meeting-control.tsx'
 import { PhoneAppDialog, PhoneCallGuide } from '#renderer/meetings/invite/phone-dialogs.tsx'
-import { RecordingHere, RecordingPanel } from '#renderer/meetings/invite/recording-panel.tsx'
 import { pretend } from './pretended-service.ts'
 import '#renderer/shell/sidebar/sidebar.css'
 

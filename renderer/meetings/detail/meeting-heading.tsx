@@ -7,7 +7,6 @@ import { timeText } from '#renderer/kit/dates.ts'
 import { InlineText, WrappingField } from '#renderer/kit/editors/inline-text.tsx'
 import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
-import { RecordingPanel } from '../invite/recording-panel.tsx'
 import { MeetingProcessing } from '../library/meeting-processing.tsx'
 import { meetings } from '../meetings.ts'
 import { duration, people } from '../rules/meeting-facts.ts'
@@ -16,6 +15,7 @@ import { Attendees } from './attendees.tsx'
 import { draftKey } from './draft-key.ts'
 import { fullDate } from './event-detail.tsx'
 import { MeetingOptions } from './meeting-options.tsx'
+import { RecordingPanel } from './recording-panel.tsx'
 
 type HeadingProps = {
   meeting: Meeting
