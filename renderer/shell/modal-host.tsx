@@ -14,7 +14,7 @@ import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
 import { GlobalSearch } from './search/global-search.tsx'
 import { openDestination, openHit } from './search.ts'
 
-const newMeetingDialogs = codeOnDemand(() => import('#renderer/meetings/invite/new-meeting-dialogs.ts'))
+const newMeetingDialogs = codeOnDemand(() => import('#renderer/meetings/new-meeting/new-meeting-dialogs.ts'))
 const settingsDialog = codeOnDemand(() => import('./settings-dialog.tsx'))
 
 /** What stands in front of everything else. */

@@ -18,7 +18,7 @@ import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { showFailureToast } from '../failure-toast.ts'
-import { handoffDesktopRecording } from '../invite/desktop-handoff.ts'
+import { handoffDesktopRecording } from '../new-meeting/desktop-handoff.ts'
 import { blockDays } from './agenda-pages.ts'
 import { date, dayAfter } from './calendar-time.ts'
 

@@ -13,7 +13,7 @@ import { Avatar } from '#renderer/kit/avatar.tsx'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
-import { NewMeeting } from '#renderer/meetings/invite/new-meeting-control.tsx'
+import { NewMeeting } from '#renderer/meetings/new-meeting/new-meeting-control.tsx'
 import { AccountArea } from './account-area.tsx'
 import './sidebar.css'
 
