@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
 import { isFinalRefusal } from '#common/answer-error.ts'
-import { type Account, account } from '#renderer/data/account.ts'
+import { account } from '#renderer/data/account.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
 import { watchEvents } from '#renderer/data/events.ts'
 import { createRetryTimer } from '#renderer/data/retry-timer.ts'
@@ -38,8 +38,8 @@ export type DraftEntry = {
   force: boolean
   /** What is typed saves itself after a while, and so is worth keeping on the device until then. */
   savesItself: boolean
-  /** Whose save an outage held up. It is tried again by itself while they are signed in. */
-  heldUpFor?: Account
+  /** The id of the user whose save an outage held up. It is tried again by itself while they are signed in. */
+  heldUpFor?: string | null
 }
 
 const autosaveDelay = 800
@@ -51,7 +51,11 @@ export const drafts = new Map<string, DraftEntry>()
 
 /** Words that wait for a button to be pressed would be lost to everybody else: they are saved after an outage. */
 const retries = createRetryTimer(saveHeldUp)
-watchEvents((event) => event === null && retries.hasten())
+watchEvents((event) => {
+  if (event !== null) return
+  retries.cancel()
+  saveHeldUp()
+})
 
 if (globalThis.window)
   window.addEventListener('pagehide', () => {
@@ -148,7 +152,7 @@ export function retryDraft(entry: DraftEntry) {
 
 function saveHeldUp() {
   for (const entry of drafts.values()) {
-    if (entry.heldUpFor !== account() || !entry.state.error) continue
+    if (entry.heldUpFor !== account().id || !entry.state.error) continue
     // Its user has typed the saved text again.
     if (isClean(entry.state)) resetDraft(entry, entry.state.base)
     else void flush(entry, true)
@@ -157,7 +161,7 @@ function saveHeldUp() {
 
 async function save(entry: DraftEntry, send: SaveDraft) {
   const { text, base, error: before } = entry.state
-  const owner = account()
+  const { id: owner, signal } = account()
   // A try that nobody asked for leaves the field as it is: it can be typed in, and the draft discarded.
   const isQuiet = before !== '' && entry.heldUpFor === owner
   // Taken now, so that a save forced while this one runs still follows it.
@@ -182,7 +186,7 @@ async function save(entry: DraftEntry, send: SaveDraft) {
     if (isHeldUp) retries.schedule()
     const isNews = !isGivenUp && !(isQuiet && isHeldUp)
     // Nobody would see it where it was typed.
-    if (isNews && !entry.listeners.size && !owner.signal.aborted) toast.error(error, { id: entry.key })
+    if (isNews && !entry.listeners.size && !signal.aborted) toast.error(error, { id: entry.key })
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
