@@ -25,9 +25,10 @@ function follow() {
   while (entered() < exits.length) history.pushState({ screens: entered() + 1 }, '')
 }
 
-function followIn(time: number) {
+/** Once all that comes and goes together has done so, and before its user can go back: a busy phone lets timers wait. */
+function followAtOnce() {
   clearTimeout(timer)
-  timer = setTimeout(follow, time)
+  queueMicrotask(follow)
 }
 
 addEventListener('popstate', ({ hasUAVisualTransition }) => {
@@ -39,11 +40,12 @@ addEventListener('popstate', ({ hasUAVisualTransition }) => {
   if (exit && hasUAVisualTransition) withoutMotion(exit)
   else exit?.()
   // What doesn't let its user go gets its entry back.
-  followIn(exit ? leavingTime : 0)
+  clearTimeout(timer)
+  timer = setTimeout(follow, exit ? leavingTime : 0)
 })
 
 // A reload leads to the first screen, and leaves the entries of the others behind.
-if (entered() > 0) followIn(0)
+if (entered() > 0) followAtOnce()
 
 type BackProps = { leave: () => void }
 
@@ -56,10 +58,10 @@ export function BrowserBack({ leave }: BackProps) {
     const own = () => exit()
     exits.push(own)
     // One screen often takes another's place.
-    followIn(0)
+    followAtOnce()
     return () => {
       exits.splice(exits.indexOf(own), 1)
-      followIn(0)
+      followAtOnce()
     }
   }, [isPhone])
   return null
