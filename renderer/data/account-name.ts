@@ -5,17 +5,17 @@ import { timeLimits, within } from './time-limits.ts'
 /** Saves the name that the user goes by. The name that was typed last may be saved when its owner has left. */
 export async function saveAccountName(display_name: string, { signal }: Pick<Account, 'signal'>) {
   signal.throwIfAborted()
-  const { error } = await supabase().auth.updateUser({ data: { display_name } })
-  if (error && !(await isNamed(display_name))) throw error
+  const { data, error } = await supabase().auth.updateUser({ data: { display_name } })
+  // A change without an answer may have arrived: a new session tells, and shows the name everywhere.
+  const user = error ? await readUser() : data.user
+  if (user?.user_metadata?.display_name !== display_name) throw error ?? new Error('The name was not taken')
 }
 
-/** A change without an answer may have arrived: a new session tells, and shows the name everywhere. */
-async function isNamed(name: string) {
+function readUser() {
   const renewal = supabase().auth.refreshSession()
-  const user = await within(
+  return within(
     timeLimits.session,
     renewal.then(({ data }) => data.user),
     () => null,
   )
-  return user?.user_metadata.display_name === name
 }

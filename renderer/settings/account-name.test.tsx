@@ -6,7 +6,7 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage()
 const { AccountName } = await import('./account-name.tsx')
-const { useUser } = await import('#renderer/data/account.ts')
+const { account, useUser } = await import('#renderer/data/account.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { peekLibrary, refreshLibrary } = await import('#renderer/data/library-cache.ts')
 
@@ -37,4 +37,16 @@ test('a name whose field has gone is saved all the same, and told of when that f
   await expect.poll(() => toast.getToasts().length).toBe(1)
   const saved = (await service.requests()).findLast(({ method }) => method === 'PUT')
   expect(saved?.body).toMatchObject({ data: { display_name: 'Zoe' } })
+})
+
+test.each([
+  ['nobody', () => ({})],
+  ['the user as before', (user: unknown) => user],
+])('an answer with %s saves no name', async (whom, answer) => {
+  const before = account().session()?.user
+  await service.next('PUT /user', { body: answer(before) })
+  await type(`Not ${whom}`)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('alert')).toHaveTextContent("Couldn't save your name. Try again.")
+  expect(account().session()?.user).toEqual(before)
 })

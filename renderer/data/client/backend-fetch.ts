@@ -57,7 +57,7 @@ export function createAuthFetch(fetch: Fetch): Fetch {
       try {
         const { answer, text } = await read(...request)
         if (isOwnAnswer(answer, text)) return whole(answer, text)
-        if (isLast) return new Response(null, { status: 503 })
+        if (isLast) return noAnswer()
       } catch (error) {
         if (isLast) throw error
       }
@@ -69,9 +69,14 @@ export function createAuthFetch(fetch: Fetch): Fetch {
     const address = input instanceof Request ? input.url : `${input}`
     if (address.includes('/auth/v1/token?grant_type=refresh_token')) return renew(input, init)
     const { answer, text } = await read(input, init)
-    return whole(answer, text)
+    // The client keeps whatever comes for the user, and an account without an id is nobody's.
+    const isNobody = answer.ok && address.endsWith('/auth/v1/user') && !text.includes('"id"')
+    return isNobody ? noAnswer() : whole(answer, text)
   }
 }
+
+/** What the auth client takes for an outage. */
+const noAnswer = () => new Response(null, { status: 503 })
 
 /**
  * The answer as the auth client gets it. Without the service's own end of a session, the client reckons it from this

@@ -263,6 +263,7 @@ test('asks for no new token while the auth service takes the one that another re
     session: sessionOf('ada'),
     answer(url) {
       if (url.includes('/token')) return json({ ...sessionOf('ada'), access_token: crypto.randomUUID() })
+      if (url.endsWith('/user')) return json({ id: 'ada' })
       return url.endsWith('/bots') ? json({ detail: 'Unknown user' }, 401) : undefined
     },
   })
