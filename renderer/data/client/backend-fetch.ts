@@ -87,11 +87,11 @@ function whole({ status, statusText, headers }: Response, text: string) {
   return new Response(body || null, { status, statusText, headers })
 }
 
-/** Whether the auth service itself gives a new session, or refuses it and says why. */
+/** Whether the auth service itself gives a new session, or refuses it and says why, in one of its versions' words. */
 function isOwnAnswer({ ok, status, headers }: Response, text: string) {
   if (!headers.get('Content-Type')?.includes('json')) return false
   if (ok) return text.includes('"access_token"')
-  return status < 500 && ![408, 425, 429].includes(status) && /"error(_code)?"/.test(text)
+  return status < 500 && ![408, 425, 429].includes(status) && /"(error|error_code|code)":\s*"/.test(text)
 }
 
 /** Ends early when the network is back. */

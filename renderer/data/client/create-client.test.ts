@@ -134,7 +134,7 @@ test.each<[string, () => Response]>([
   ['can’t be reached', unreachable],
   ['is busy', () => json({ msg: 'Too many requests' }, 429)],
   ['is hidden by a gateway', () => new Response('<h1>Forbidden</h1>', { status: 403 })],
-  ['is behind a gateway that refuses everybody', () => json({ message: 'Unauthorized' }, 401)],
+  ['is behind a gateway that refuses everybody', () => json({ code: 401, message: 'Unauthorized' }, 401)],
   ['answers with nothing', () => json({})],
 ])('keeps a user signed in while the auth service %s', async (_, answer) => {
   vi.useFakeTimers()
@@ -177,13 +177,14 @@ test('goes on at once after an outage that outlasted the session', async () => {
   expect(await back).toMatchObject({ url: 'http://api/bots' })
 })
 
-test('starts signed out when the auth service refuses the session', async () => {
+test.each([
+  { error_code: 'refresh_token_not_found', msg: 'Invalid' },
+  { code: 'refresh_token_not_found', message: 'Invalid' },
+  { error: 'invalid_grant', error_description: 'Invalid' },
+])('starts signed out when the auth service refuses the session with %o', async (refusal) => {
   const { initialize, storedSession } = startClient({
     session: sessionOf('ada', { expired: true }),
-    answer: (url) =>
-      url.includes('/token')
-        ? json({ error_code: 'refresh_token_not_found', msg: 'Invalid' }, 400)
-        : undefined,
+    answer: (url) => (url.includes('/token') ? json(refusal, 400) : undefined),
   })
   expect(await initialize()).toBeNull()
   expect(storedSession()).toBeNull()
