@@ -172,6 +172,8 @@ async function save(entry: DraftEntry, send: SaveDraft) {
   try {
     await send(text, base)
     retries.reset()
+    // What it told is over.
+    if (isQuiet) toast.dismiss(entry.key)
     publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
     const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
