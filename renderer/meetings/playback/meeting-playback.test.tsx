@@ -93,8 +93,8 @@ test('the keys play and pause where the big button was', async () => {
   await expect.poll(() => video().paused).toBe(true)
 })
 
-test('a recording that can’t be had leaves the transcript, and comes back when asked for again', async () => {
-  await service.next('GET /recordings/:id/playback', { status: 503 })
+test('a recording that can’t be had leaves the transcript, and comes back when it is asked for or the network is back', async () => {
+  await service.next('GET /recordings/:id/playback', { status: 403 })
   open({ moment: { seconds: 12 } })
   await expect
     .element(page.getByRole('alert'))
@@ -106,7 +106,7 @@ test('a recording that can’t be had leaves the transcript, and comes back when
   await expect
     .element(page.getByRole('alert'))
     .toHaveTextContent('Could not play this recording. Try reloading it.')
-  await userEvent.click(button('Reload recording'))
+  window.dispatchEvent(new Event('online'))
   await expect.element(button('Play recording')).toBeVisible()
   expect(current()).toBeUndefined()
   await userEvent.click(button('Play recording'))

@@ -71,6 +71,8 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
   let isActive = true
   /** A new source comes. Until it shows a picture, position and playing are what they were, whatever the element says. */
   let isRestoring = false
+  /** The element has given its source up, perhaps only for want of a network. */
+  let isStranded = false
   let previewRequest = new AbortController()
 
   function takeMedia(media: PlaybackMedia | null, error: string) {
@@ -119,6 +121,13 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
     holdPlace()
     set({ media: null, isLoading: true, error: '' })
     await addresses.load({ isRenewal: true })
+  }
+
+  function recover() {
+    if (!isStranded) return
+    // Nobody may be listening any more.
+    video?.pause()
+    void addresses.load({ isRenewal: true })
   }
 
   /** A pause or a new source that comes between is no refusal. */
@@ -206,6 +215,7 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
     }
 
     function beReady() {
+      isStranded = false
       set({ isReady: true, isStalled: false, error: '' })
       if (!isRestoring) return
       isRestoring = false
@@ -213,6 +223,7 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
     }
 
     function giveUp() {
+      isStranded = true
       set({
         isReady: false,
         isStalled: false,
@@ -255,8 +266,10 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
 
   function begin() {
     const end = addresses.begin()
+    addEventListener('online', recover)
     return () => {
       end()
+      removeEventListener('online', recover)
       previewRequest.abort()
     }
   }
