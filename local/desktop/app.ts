@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { createAppPaths } from './app-paths.ts'
-import { browserSwitches, closeBrowser } from './browser.ts'
+import { closeBrowser } from './browser.ts'
 import { dock } from './dock.ts'
 import { options } from './options.ts'
 import { takeInstanceLock } from './single-instance.ts'
@@ -14,11 +14,6 @@ type ReadyEvent = { resolve: () => void; promise: Promise<void> }
 class App extends EventEmitter implements MembersOf<Electron.App> {
   readonly isPackaged = options.packaged
   readonly dock = options.mac || process.platform === 'darwin' ? dock : undefined
-  readonly commandLine = {
-    appendSwitch(name: string, value?: string) {
-      browserSwitches.push(value === undefined ? `--${name}` : `--${name}=${value}`)
-    },
-  } as Electron.CommandLine
   /** What the app told the system about itself. */
   readonly registered = {
     protocols: [] as string[],
@@ -148,15 +143,6 @@ class App extends EventEmitter implements MembersOf<Electron.App> {
     return !!this.#releaseLock
   }
 
-  hasSingleInstanceLock() {
-    return !!this.#releaseLock
-  }
-
-  releaseSingleInstanceLock() {
-    this.#releaseLock?.()
-    this.#releaseLock = undefined
-  }
-
   focus() {
     windows.all()[0]?.focus()
   }
@@ -176,11 +162,6 @@ class App extends EventEmitter implements MembersOf<Electron.App> {
 
   setLoginItemSettings(settings: Electron.Settings) {
     this.registered.loginItem = settings
-  }
-
-  getLoginItemSettings() {
-    const { openAtLogin = false } = this.registered.loginItem
-    return { openAtLogin } as Electron.LoginItemSettings
   }
 }
 

@@ -22,26 +22,6 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   #isFullScreen = false
   #isDestroyed = false
 
-  static getAllWindows() {
-    return windows.all().map((window) => asElectron<Electron.BrowserWindow>(window))
-  }
-
-  static getFocusedWindow() {
-    return windows.focused ? asElectron<Electron.BrowserWindow>(windows.focused) : null
-  }
-
-  static fromWebContents(contents: Electron.WebContents) {
-    const window = windows
-      .all()
-      .find((window) => asElectron<Electron.WebContents>(window.contents) === contents)
-    return window ? asElectron<Electron.BrowserWindow>(window) : null
-  }
-
-  static fromId(id: number) {
-    const window = windows.all().find((window) => window.id === id)
-    return window ? asElectron<Electron.BrowserWindow>(window) : null
-  }
-
   constructor(options: Electron.BrowserWindowConstructorOptions = {}) {
     super()
     if (!app.isReady()) throw new Error('Cannot create BrowserWindow before app is ready')
@@ -219,12 +199,6 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
     if (options.skipTransformProcessType) return
     if (options.visibleOnFullScreen) app.dock?.hide()
     else void app.dock?.show()
-  }
-  setPosition(x: number, y: number) {
-    this.setBounds({ x, y })
-  }
-  getPosition() {
-    return [this.#bounds.x, this.#bounds.y]
   }
   getContentSize() {
     return [this.#bounds.width, this.#bounds.height]

@@ -5,9 +5,6 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { findProgram } from '#scripts/find-program.ts'
 import { options } from './options.ts'
 
-/** Switches from `app.commandLine`, taken in when the browser starts. */
-export const browserSwitches: string[] = []
-
 /** A WAV file that every microphone hears, and every loudspeaker plays. */
 const playedSound = process.env.TANDELO_PLAYED_SOUND
 
@@ -75,7 +72,6 @@ async function startBrowser(profile: string): Promise<Running> {
       ...(options.headless ? ['--use-fake-device-for-media-stream'] : appWindow),
       ...(playedSound ? [`--use-file-for-fake-audio-capture=${playedSound}`] : []),
       ...(options.driven ? ['--remote-debugging-port=0'] : []),
-      ...browserSwitches,
     ],
   })
   context.once('close', () => {

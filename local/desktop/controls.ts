@@ -28,16 +28,6 @@ export const controls = {
       .all()
       .find((window) => window.id === id)
       ?.close(),
-  minimizeWindow: (id: number) =>
-    windows
-      .all()
-      .find((window) => window.id === id)
-      ?.minimize(),
-  resizeWindow: (id: number, width: number, height: number) =>
-    windows
-      .all()
-      .find((window) => window.id === id)
-      ?.setBounds({ width, height }),
   /** What lies over the pages of the windows. */
   views: () => allViews().map((view) => ({ bounds: view.getBounds(), isVisible: view.getVisible() })),
   /** A person presses the mouse over the uppermost view and lets it go, elsewhere if told so. */
@@ -70,12 +60,6 @@ export const controls = {
   registered: () => ({ ...app.registered, dock: dockState }),
   /** The system hands the app a link, as macOS does. */
   openUrl: (url: string) => void app.emit('open-url', createEvent(), url),
-  /** The system is about to end, and asks the windows. True when the app wants time. */
-  endSystemSession: () => {
-    const event = createEvent({ reasons: ['shutdown'] })
-    for (const window of windows.all()) window.emit('query-session-end', event)
-    return event.defaultPrevented
-  },
   /** A click on the app's icon in the Dock. */
   activate: () => void app.emit('activate', createEvent(), windows.all().length > 0),
   quit: () => app.quit(),

@@ -1,7 +1,7 @@
 import { asElectron } from './stand-in.ts'
 
 /** The app's place in the Dock of a Mac. */
-export const dockState = { isVisible: true, hasOwnIcon: false, badge: '' }
+export const dockState = { isVisible: true, hasOwnIcon: false }
 
 export const dock = asElectron<Electron.Dock>({
   async show() {
@@ -14,8 +14,4 @@ export const dock = asElectron<Electron.Dock>({
   setIcon() {
     dockState.hasOwnIcon = true
   },
-  setBadge(badge) {
-    dockState.badge = badge
-  },
-  getBadge: () => dockState.badge,
 })

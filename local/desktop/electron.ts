@@ -12,7 +12,7 @@ import { Notification } from './notification.ts'
 import { session } from './session.ts'
 import { shell } from './shell.ts'
 import type { MembersOf } from './stand-in.ts'
-import { desktopCapturer, nativeTheme, powerMonitor, screen, systemPreferences } from './system.ts'
+import { desktopCapturer, screen, systemPreferences } from './system.ts'
 import { Tray } from './tray.ts'
 import { autoUpdater, net } from './updates.ts'
 import { WebContentsView } from './web-contents-view.ts'
@@ -28,9 +28,7 @@ export {
   MenuItem,
   Notification,
   nativeImage,
-  nativeTheme,
   net,
-  powerMonitor,
   screen,
   session,
   shell,

@@ -14,13 +14,6 @@ export class IpcMain extends EventEmitter implements MembersOf<Electron.IpcMain>
     this.handlers.set(channel, handler)
   }
 
-  handleOnce(channel: string, handler: Handler) {
-    this.handle(channel, (event, ...args) => {
-      this.removeHandler(channel)
-      return handler(event, ...args)
-    })
-  }
-
   removeHandler(channel: string) {
     this.handlers.delete(channel)
   }

@@ -27,10 +27,6 @@ class NativeImage implements MembersOf<Electron.NativeImage> {
     return asElectron<Electron.NativeImage>(new NativeImage(this.#png, { width, height }))
   }
 
-  toPNG() {
-    return this.#png
-  }
-
   toDataURL() {
     return `data:image/png;base64,${this.#png.toString('base64')}`
   }
@@ -38,17 +34,12 @@ class NativeImage implements MembersOf<Electron.NativeImage> {
   setTemplateImage(isTemplate: boolean) {
     this.isMacTemplateImage = isTemplate
   }
-
-  isTemplateImage() {
-    return this.isMacTemplateImage
-  }
 }
 
 const create = (png: Buffer) => asElectron<Electron.NativeImage>(new NativeImage(png))
 
 export const nativeImage = {
   createEmpty: () => create(Buffer.alloc(0)),
-  createFromBuffer: (png: Buffer) => create(png),
   createFromDataURL: (url: string) => create(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')),
   createFromPath(path: string) {
     try {

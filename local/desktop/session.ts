@@ -67,7 +67,4 @@ export const session = {
     sessions.set(partition, known)
     return asElectron<Electron.Session>(known)
   },
-  get defaultSession() {
-    return session.fromPartition('')
-  },
 }

@@ -14,8 +14,6 @@ const display = asElectron<Electron.Display>({
 } as never)
 export const screen = Object.assign(new EventEmitter(), {
   getCursorScreenPoint: () => ({ x: 700, y: 400 }),
-  getPrimaryDisplay: () => display,
-  getAllDisplays: () => [display],
   getDisplayNearestPoint: () => display,
   getDisplayMatching: () => display,
 })
@@ -43,8 +41,3 @@ export const systemPreferences = Object.assign(new EventEmitter(), {
     prefersReducedMotion: false,
   }),
 })
-export const nativeTheme = Object.assign(new EventEmitter(), {
-  shouldUseDarkColors: false,
-  themeSource: 'system',
-})
-export const powerMonitor = new EventEmitter()

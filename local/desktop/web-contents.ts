@@ -59,11 +59,6 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
     return this.#isLoading
   }
 
-  getURL() {
-    const url = this.#openedPage?.url() ?? ''
-    return url === 'about:blank' ? '' : url
-  }
-
   setWindowOpenHandler(handler: OpenHandler) {
     this.#openHandler = handler
   }
