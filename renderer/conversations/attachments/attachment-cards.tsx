@@ -47,9 +47,7 @@ export function AttachmentCards({
   return (
     <div className={userChat ? 'attachment-cards chat of-user' : 'attachment-cards chat'}>
       {items.filter((item) => !images.includes(item)).map(card)}
-      {images.length > 0 && (
-        <div className={images.length === 1 ? 'photos single' : 'photos'}>{images.map(card)}</div>
-      )}
+      {images.length > 0 && <div className="photos">{images.map(card)}</div>}
     </div>
   )
 }

@@ -12,7 +12,7 @@ export function ChatButton({ chat, overlay }: { chat: LiveChat; overlay: Overlay
     <>
       <button
         type="button"
-        className="icon chat-button"
+        className="icon"
         title={t('Ask about meeting')}
         aria-label={t('Meeting chat')}
         aria-expanded={isOpen}

@@ -62,7 +62,7 @@ export function Attendees({ meeting }: { meeting: Meeting }) {
         )}
       />
       {removal.error && (
-        <p className="error-text" role="alert">
+        <p className="error-line" role="alert">
           {removal.error}
         </p>
       )}

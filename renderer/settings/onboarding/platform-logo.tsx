@@ -1,7 +1,7 @@
 /** The system that the installer is for. */
 export function PlatformLogo({ windows }: { windows: boolean }) {
   return (
-    <svg className="platform-logo" viewBox="0 0 17 17" width={17} height={17} fill="currentColor" aria-hidden>
+    <svg viewBox="0 0 17 17" width={17} height={17} fill="currentColor" aria-hidden>
       {windows ? (
         <path d="M1.5 1.5H8V8H1.5zM9 1.5h6.5V8H9zM1.5 9H8v6.5H1.5zM9 9h6.5v6.5H9z" />
       ) : (

@@ -6,7 +6,7 @@ import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 export function BotAvatarTooltip({ bot }: { bot: Bot }) {
   return (
     <PersonTooltip name={bot.name}>
-      <span className="bot-face">
+      <span>
         <Avatar bot={{ ...bot, busy: false }} />
       </span>
     </PersonTooltip>
