@@ -142,12 +142,7 @@ export function AttendeeNameInput({
           spellCheck={false}
           readOnly={phone}
           disabled={isBusy}
-          onFocus={({ currentTarget }) => {
-            if (phone) return
-            // What is typed takes the name's place.
-            currentTarget.select()
-            setOpen(true)
-          }}
+          onFocus={() => !phone && setOpen(true)}
           onClick={() => setOpen(true)}
           onBlur={leave}
           onKeyDown={onKeyDown}

@@ -132,7 +132,6 @@ function EditablePerson({
               aria-label={t('Person name')}
               value={fields.name}
               maxLength={isSelf ? 100 : 200}
-              onFocus={({ currentTarget }) => currentTarget.select()}
               onChange={({ currentTarget }) => draft.change({ name: currentTarget.value })}
             />
             {isSelf && <Me />}
@@ -148,7 +147,6 @@ function EditablePerson({
               placeholder={meeting_title || t('No email')}
               value={fields.email}
               maxLength={320}
-              onFocus={({ currentTarget }) => currentTarget.select()}
               onChange={({ currentTarget }) => draft.change({ email: currentTarget.value })}
               onBlur={() => void draft.retry()}
             />
