@@ -23,7 +23,7 @@ type VirtualPeopleListProps = ComponentProps<'div'> & {
   revealKey?: string
 }
 
-/** What floats over the list's end covers this much of it. */
+/** What floats over the list's end covers this much of it: the last row can be scrolled above that. */
 const coveredHeight = 88
 
 /** A list of any length, of which only what is on view is on the page. */
@@ -37,6 +37,7 @@ export function VirtualPeopleList({ rows, place, resetKey, revealKey, ...rest }:
     getItemKey: (index) => rows[index]?.key ?? index,
     estimateSize: () => 64,
     overscan: 8,
+    paddingEnd: coveredHeight,
     scrollPaddingEnd: coveredHeight,
     initialOffset: () => place.current.scrollTop,
     initialMeasurementsCache: place.current.measurements,
