@@ -1,5 +1,7 @@
-/** Nobody nests lists and quotes so deep, or writes such a word. */
-const endless = /^(?:[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t])){30}|(?<!\S)\S{5000}/m
+/** Nobody nests lists and quotes so deep. */
+const deep = /^(?:[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t])){30}/m
+/** An address may end before each of these, and at every one all the others are read again. */
+const punctuation = /(?<![!"'),.:;?\]_~*])(?:[!"'),.:;?\]_~*]|&[a-z]+;){1000}/i
 const mostMarks = 2_000
 
 /**
@@ -7,6 +9,10 @@ const mostMarks = 2_000
  * made them, in messages and notes alike.
  */
 export function isEndless(text: string) {
-  // Marks of emphasis are matched with each other inside one paragraph.
-  return endless.test(text) || text.split(/\n\s*\n/).some((part) => part.split(/[*_~]/).length > mostMarks)
+  // Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others.
+  return (
+    deep.test(text) ||
+    punctuation.test(text) ||
+    text.split(/\n\s*\n/).some((part) => part.split(/[*_~\]<]/).length > mostMarks)
+  )
 }

@@ -7,7 +7,10 @@ test.each([
   ['quotes in quotes', '>'.repeat(32_000)],
   ['lists in lists', `Look:\n${'- '.repeat(16_000)}a`],
   ['marks of emphasis', `${'*a '.repeat(5_000)}b${' a*'.repeat(5_000)}`],
+  ['ends of links', 'a] '.repeat(16_000)],
+  ['beginnings of comments', `a ${'<!--'.repeat(16_000)}`],
   ['an address without end', `http://a/${'.'.repeat(32_000)}a`],
+  ['the same in signs', `http://a/${'&a;'.repeat(10_000)}a`],
 ])('%s that would take minutes to read stay text, in messages and in notes', (_, text) => {
   expect(mount(<Markdown>{text}</Markdown>).place.textContent).toBe(text)
   expect(keepsEverything(text)).toBe(false)
@@ -22,4 +25,8 @@ test('what people write is drawn', () => {
     'HR',
     'UL',
   ])
+  const data = '{"a":[1,2]},'.repeat(1_000)
+  expect(
+    mount(<Markdown>{`\`\`\`\n${data}\n\`\`\``}</Markdown>).place.querySelector('code')?.textContent,
+  ).toBe(`${data}\n`)
 })
