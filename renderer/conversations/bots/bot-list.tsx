@@ -198,7 +198,7 @@ export function BotList({
             ))}
           </MobileAnimatedList>
         )}
-        {!loading && visible.length === 0 && <p>{t('Your bots will appear here.')}</p>}
+        {visible.length === 0 && <p>{t('Your bots will appear here.')}</p>}
       </nav>
       {menu && (
         <BotMenu
