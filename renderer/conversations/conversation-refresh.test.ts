@@ -71,7 +71,7 @@ test('live events ask for no more than they concern', () => {
   const event = (event_type: string, fields = {}) =>
     ({ event_type, operation: 'INSERT', bot_id: 'a', ...fields }) as never
   expect(chatRefreshKind([event('messages'), event('runs'), event('exchanges')])).toBe('chat')
-  expect(chatRefreshKind([event('jobs')])).toBe('jobs')
+  expect(chatRefreshKind([event('jobs'), event('connectors')])).toBe('jobs')
   expect(chatRefreshKind([event('jobs'), event('runs')])).toBe('all')
   expect(chatRefreshKind(null)).toBe('all')
   expect(affectedBots([event('exchanges', { peer_bot_id: 'b' }), event('messages')])).toEqual(['a', 'b'])

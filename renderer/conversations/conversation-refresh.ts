@@ -18,13 +18,15 @@ type OpenHistory = {
 const closed: OpenHistory = { refresh: async () => undefined, isMissing: () => false }
 
 const chatEvents = ['messages', 'runs', 'exchanges', 'bots']
+/** What starts a job may go with an app. */
+const jobEvents = ['jobs', 'connectors']
 
 /** Which part of the open conversation a batch of live events asks for; an empty batch asks for all. */
 export function chatRefreshKind(batch: readonly ThreadEvent[] | null): ChatRefreshKind {
   const types = batch?.map(({ event_type }) => event_type)
   if (!types?.length) return 'all'
   if (types.every((type) => chatEvents.includes(type))) return 'chat'
-  return types.every((type) => type === 'jobs') ? 'jobs' : 'all'
+  return types.every((type) => jobEvents.includes(type)) ? 'jobs' : 'all'
 }
 
 /**

@@ -8,7 +8,15 @@ import type { Conversations } from './conversations.ts'
 import { createMessageNotifier } from './notifications/message-notifier.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
-const botEvents: ThreadEventType[] = ['bots', 'messages', 'runs', 'jobs', 'exchanges', 'account']
+const botEvents: ThreadEventType[] = [
+  'bots',
+  'messages',
+  'runs',
+  'jobs',
+  'connectors',
+  'exchanges',
+  'account',
+]
 
 /** Which bots a batch of live events concerns; null when all of them. */
 export function affectedBots(batch: readonly ThreadEvent[] | null) {

@@ -127,7 +127,8 @@ function AnswerAnnouncement({ from, messages }: AnswerAnnouncementProps) {
   const isAnswered = last?.role === 'assistant' && Date.parse(last.created_at) > openedAt
   return (
     <p className="visually-hidden" role="status">
-      {isAnswered && t('Message from {{v0}}', { v0: from })}
+      {/* Only what is new on the page is read out. */}
+      {isAnswered && <span key={last.id}>{t('Message from {{v0}}', { v0: from })}</span>}
     </p>
   )
 }
