@@ -176,19 +176,23 @@ async function save(entry: DraftEntry, send: SaveDraft) {
     if (isQuiet) toast.dismiss(entry.key)
     publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
-    const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
     entry.force = !entry.isOptimistic && (wasForced || entry.force)
-    // What the user typed meanwhile is not what failed.
-    const isRolledBack = entry.isOptimistic && entry.state.text === text
-    const isGivenUp = isQuiet && isClean(entry.state)
-    publish(entry, { error: isGivenUp ? '' : error, ...(isRolledBack && { text: base }) })
     // Other texts are saved only when their user says so.
     const isHeldUp = entry.savesItself && !entry.isOptimistic && isOutage(failure)
     entry.heldUpFor = isHeldUp ? owner : undefined
     if (isHeldUp) retries.schedule()
-    const isNews = !isGivenUp && !(isQuiet && isHeldUp)
-    // Nobody would see it where it was typed.
-    if (isNews && !entry.listeners.size && !signal.aborted) toast.error(error, { id: entry.key })
+    if (isQuiet && isClean(entry.state)) {
+      // Given up meanwhile
+      publish(entry, { error: '' })
+    } else {
+      const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
+      // What the user typed meanwhile is not what failed.
+      const isRolledBack = entry.isOptimistic && entry.state.text === text
+      publish(entry, { error, ...(isRolledBack && { text: base }) })
+      // Nobody would see it where it was typed. That an outage goes on is no news.
+      const isNews = !(isQuiet && isHeldUp)
+      if (isNews && !entry.listeners.size && !signal.aborted) toast.error(error, { id: entry.key })
+    }
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
