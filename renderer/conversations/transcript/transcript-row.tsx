@@ -13,7 +13,7 @@ type TranscriptRowProps = ComponentProps<typeof MessageRow> & {
   exchanges?: readonly ChatMessage[]
   previousTime?: string
   previousRole?: ChatMessage['role']
-  /** Changes at midnight, and with it the names of the days. */
+  /** The date and the time zone: with either, days are called and times read otherwise. */
   today: string
   /** The answer to a question shows among its choices. */
   isHidden: boolean

@@ -6,10 +6,12 @@ import { app, useApp } from '#renderer/app/app.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isWaiting } from '#renderer/data/outbox.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { deviceTimezone } from '#renderer/data/preferences.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
+import { useToday } from '#renderer/kit/use-today.ts'
 import { useConversation } from '../conversation/conversation-data.tsx'
 import { conversations, useConversations } from '../conversations.ts'
 import { FailedMessage } from '../message/failed-message.tsx'
@@ -42,7 +44,7 @@ export function Transcript({ bot }: { bot: Bot }) {
       .filter(({ state }) => state === 'failed' || state === 'refused')
       .map((entry) => [entry.id, entry]),
   )
-  const today = new Date().toDateString()
+  const today = `${useToday()} ${deviceTimezone()}`
 
   useChatErrorToasts(bot.id, messages, showConversationError)
   useMessageTarget(messages)

@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
+import { deviceTimezone } from '#renderer/data/preferences.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ListGroup } from '#renderer/kit/list-group.tsx'
 import { usePortions } from '#renderer/kit/use-portions.ts'
@@ -26,13 +27,14 @@ type GroupsProps = {
 export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
   const { meetings: all, found, directory, references, canRemove } = props
   const locale = useLocale()
+  const timezone = deviceTimezone()
   const shown = usePortions(all, firstRows)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups are known by their names, which are translated.
   const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown, locale])
   const isHidden = ({ id }: Meeting) => found !== undefined && !found.has(id)
   return [...groups].map(([label, rows]) => (
-    // In another language every row reads otherwise.
-    <ListGroup key={`${locale} ${label}`} label={label} hidden={rows.every(isHidden)}>
+    // In another language or time zone every row reads otherwise.
+    <ListGroup key={`${locale} ${timezone} ${label}`} label={label} hidden={rows.every(isHidden)}>
       {rows.map((meeting) => (
         <li key={meeting.id} className="meeting-item" hidden={isHidden(meeting)}>
           <MeetingRow

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { expect, onTestFinished, test } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
 import type { Meeting } from '#common/records/meeting.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
@@ -57,4 +57,19 @@ test('an action leads to its place in a long transcript, also after a search', a
   await userEvent.click(page.getByRole('button', { name: '83:25 in transcript' }))
   await expect.element(page.getByText(/^Passage 500 /)).toBeInViewport()
   await expect.element(page.getByText(/^Passage 490 /)).not.toBeInViewport()
+})
+
+test('tells when a meeting was in the time zone that the user has travelled to', async () => {
+  const travelTo = (timezoneId: string) => cdp().send('Emulation.setTimezoneOverride', { timezoneId })
+  onTestFinished(() => void travelTo(''))
+  await travelTo('Europe/Berlin')
+  const meeting = { id: 'night', title: 'Night shift', status: 'ready', started_at: '2026-03-04T23:30:00Z' }
+  await service.next('GET /meetings', { body: [meeting] }, 9)
+  await refreshLibrary(library.meetings)
+  await openMeetings()
+  const row = page.getByRole('listitem').filter({ hasText: 'Night shift' })
+  await expect.element(row.getByText('Mar 5')).toBeVisible()
+  await travelTo('America/New_York')
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(row.getByText('Mar 4')).toBeVisible()
 })
