@@ -87,6 +87,32 @@ test('after a reload, bots and a conversation show from the device before the se
   service.release()
 })
 
+test('another try helps when an update has taken the page’s code away, or left what can’t be drawn', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  const retry = page.getByRole('alert').getByRole('button', { name: 'Try again' })
+  const actions = page.getByRole('button', { name: 'Actions', exact: true })
+
+  await page.route('**/assets/actions-*', (route) => route.fulfill({ status: 404 }))
+  await actions.click()
+  await retry.waitFor()
+  // The newer page has code of its own.
+  page.once('domcontentloaded', () => page.unroute('**/assets/actions-*'))
+  await retry.click()
+  await page.waitForEvent('domcontentloaded')
+  await actions.click()
+  await page.getByRole('region', { name: 'Actions', exact: true }).waitFor()
+
+  await page.getByRole('button', { name: /^Wren/ }).click()
+  await expect.poll(() => page.evaluate(listStoredConversations)).not.toEqual([])
+  await page.evaluate(spoilStoredConversations)
+  await page.reload()
+  await retry.click()
+  await page.getByRole('button', { name: /^Wren/ }).click()
+  await page.getByRole('region').getByText('Cut by a third. The novel stays.').waitFor()
+})
+
 /** A conversation is written to the device after it is shown. */
 async function listStoredConversations() {
   const opening = indexedDB.open('bots-chat-cache')
@@ -95,4 +121,17 @@ async function listStoredConversations() {
   await new Promise((resolve) => keys.addEventListener('success', resolve))
   opening.result.close()
   return keys.result.map(String)
+}
+
+async function spoilStoredConversations() {
+  const opening = indexedDB.open('bots-chat-cache')
+  await new Promise((resolve) => opening.addEventListener('success', resolve))
+  const transaction = opening.result.transaction('chats', 'readwrite')
+  const chats = transaction.objectStore('chats')
+  const keys = chats.getAllKeys()
+  keys.addEventListener('success', () => {
+    for (const key of keys.result) chats.put({ page: { messages: [null] }, saved: 1 }, key)
+  })
+  await new Promise((resolve) => transaction.addEventListener('complete', resolve))
+  opening.result.close()
 }

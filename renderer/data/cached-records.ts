@@ -11,6 +11,13 @@ type Saved<Fields> = Fields & { saved: number }
 
 type Records = IDBPObjectStore<unknown, [string], string, 'readwrite'>
 
+const clearAll = new Set<() => Promise<void>>()
+
+/** Empties every store of such records that the page has used. */
+export async function forgetCachedRecords() {
+  await Promise.all([...clearAll].map((clear) => clear()))
+}
+
 /**
  * Records that outlive the page but may be lost at any time. Every operation resolves once its transaction is
  * complete, and also when the device can't store: a cache never breaks a screen.
@@ -33,6 +40,8 @@ export function createCachedRecords<Fields extends object>({ database, store, li
       // The record is read from the service again.
     }
   }
+
+  clearAll.add(() => change((records) => records.clear()))
 
   return {
     async get(key: string): Promise<Saved<Fields> | undefined> {

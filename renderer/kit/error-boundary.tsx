@@ -1,20 +1,37 @@
 import { Component, type ReactNode } from 'react'
+import { startAfresh } from '#renderer/data/start-afresh.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import './error-boundary.css'
 
 type State = { hasFailed: boolean }
 
-/** Says so where a part of the page can't be drawn, and draws it anew when asked. React logs the error. */
+/** In milliseconds: what fails again so soon after another try would fail each time. */
+const soon = 10_000
+
+/**
+ * Says so where a part of the page can't be drawn, and draws it anew when asked; if that fails as well, the whole page
+ * starts afresh. React logs the error.
+ */
 export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
   override state: State = { hasFailed: false }
+  private triedAt = Number.NEGATIVE_INFINITY
 
   static getDerivedStateFromError(): State {
     return { hasFailed: true }
   }
 
+  override componentDidCatch() {
+    if (performance.now() - this.triedAt < soon) void startAfresh()
+  }
+
   override render() {
     if (!this.state.hasFailed) return this.props.children
-    return <FailedPart onRetry={() => this.setState({ hasFailed: false })} />
+    return <FailedPart onRetry={this.retry} />
+  }
+
+  private retry = () => {
+    this.triedAt = performance.now()
+    this.setState({ hasFailed: false })
   }
 }
 

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { startAfresh } from '#renderer/data/start-afresh.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { codeOnDemand, OnDemand } from './on-demand.tsx'
+
+vi.mock(import('#renderer/data/start-afresh.ts'), () => ({ startAfresh: vi.fn() }))
 
 const failure = page.getByRole('alert')
 const retry = failure.getByRole('button', { name: 'Try again' })
@@ -31,7 +34,7 @@ test('a part whose code can’t be fetched says so, leaves the rest alone, and c
   expect(mount(files).place.textContent).toBe('Files')
 })
 
-test('a part that can’t be drawn is drawn anew when asked', async () => {
+test('a part that can’t be drawn is drawn anew when asked, and the page starts afresh if that fails, too', async () => {
   const error = new Error('No such bar')
   const draw = vi.fn(({ name }: { name: string }) => <p>{name}</p>)
   draw.mockImplementation(() => {
@@ -40,8 +43,11 @@ test('a part that can’t be drawn is drawn anew when asked', async () => {
   const code = codeOnDemand(async () => ({ name: 'Chart' }))
   await code.fetch()
   const { place } = mount(<OnDemand code={code}>{draw}</OnDemand>)
+  await expect.element(retry).toBeVisible()
+  expect(startAfresh).not.toHaveBeenCalled()
   await userEvent.click(retry)
   await expect.element(retry).toBeVisible()
+  expect(startAfresh).toHaveBeenCalledOnce()
   expect(logged.mock.calls.flat()).toContain(error)
   draw.mockImplementation(({ name }) => <p>{name}</p>)
   await userEvent.click(retry)
