@@ -73,15 +73,16 @@ export const apps: Record<MeetingPlatform, PlayedApp> = {
   },
 }
 
-const windowId = 4711
-const processId = 815
-
 /** What a computer shows on which the call is made. Before and after it, the app is only open. */
 export function showCall(call: PlayedCall | undefined, now = Date.now()) {
   const app = call && apps[call.platform]
   const isOn = call !== undefined && call.start <= now && (call.end === undefined || now < call.end)
   const windowTitle = call && app ? (isOn ? app.window(call.title) : app.idleWindow) : ''
   const isIn = (platform: MeetingPlatform) => isOn && call.platform === platform
+  /** Every app has a process and a window of its own, so that one call can follow another at once. */
+  const place = call ? Object.keys(apps).indexOf(call.platform) : 0
+  const windowId = 4711 + place
+  const processId = 815 + 10 * place
 
   return {
     isOn,
