@@ -10,6 +10,7 @@ import {
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { tellOfFullDisk } from '../full-disk.ts'
 
 /** 16,000 samples of two bytes. */
 export const bytesPerSecond = 32_000
@@ -46,7 +47,7 @@ export function openAudioJournal(directory: string) {
       } catch {
         // The disk may be full. The live meeting ends in any case.
       }
-      throw error
+      tellOfFullDisk(error)
     }
   }
 
