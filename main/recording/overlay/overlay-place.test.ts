@@ -38,6 +38,8 @@ test('a card asks in the upper right corner; the bar stands in the middle of the
   const { at } = putBar(100, 700)
   expect(at({}, countdown)).toEqual([1046, 43, 376, 140])
   expect(at({ isExpanded: true }, countdown)).toEqual([1046, 43, 376, 330])
+  // It still has the width of what it told last.
+  expect(at({ cardWidth: 340 })).toEqual([631, 820, 356, 56])
   expect(at()).toEqual([631, 820, 178, 56])
 })
 

@@ -29,6 +29,8 @@ const barHeight = 56
 const chatWidth = 388
 /** Left and right of the bar together, for its shadow */
 const margins = 16
+/** Of the bar while nobody points at it */
+export const foldedWidth = 162
 
 function sizeOf(state: Seen, { isExpanded, chatHeight, cardWidth }: OverlayNeeds) {
   if (isHeadsUp(state)) return { width: 376, height: isExpanded ? 330 : 140 }
@@ -53,8 +55,9 @@ export function createOverlayPlace() {
   let wasCard: boolean | undefined
   let opens: OverlayState['opens'] = { up: true, left: false }
 
-  /** A card belongs into the upper right corner, a bar to the middle of the lower edge. */
-  function begin(isCard: boolean, width: number, area: Rectangle) {
+  /** A card belongs into the upper right corner, a bar to the middle of the lower edge: folded, whatever it held last. */
+  function begin(isCard: boolean, cardWidth: number, area: Rectangle) {
+    const width = isCard ? cardWidth : foldedWidth + margins
     const right = area.x + area.width
     const bottom = area.y + area.height
     const left = isCard ? right - width - 18 : Math.round(area.x + (area.width - width) / 2)
@@ -80,7 +83,7 @@ export function createOverlayPlace() {
       const opensLeft = () => !isCard && home.left + chatWidth > area.x + area.width
       // What is open stays on its side.
       if (isNew || (!needs.isExpanded && needs.chatHeight === 0)) {
-        if (opensLeft() !== opens.left) settle(width)
+        if (!isNew && opensLeft() !== opens.left) settle(width)
         opens = {
           up: !isCard && home.top + barHeight / 2 >= area.y + area.height / 2,
           left: opensLeft(),

@@ -4,7 +4,14 @@ import type { Electron } from '../../program.ts'
 import { getLocale, t } from '../../texts.ts'
 import { createWindowMessages } from '../../window-messages.ts'
 import type { CreateOverlay } from '../equipment/recording-overlay.ts'
-import { createOverlayPlace, isHeadsUp, isShown, type OverlayNeeds, within } from './overlay-place.ts'
+import {
+  createOverlayPlace,
+  foldedWidth,
+  isHeadsUp,
+  isShown,
+  type OverlayNeeds,
+  within,
+} from './overlay-place.ts'
 import { requireQuestion, requireUpload } from './overlay-requests.ts'
 
 type Surroundings = {
@@ -28,7 +35,7 @@ export const createRecordingOverlay =
     const { screen } = electron
     const isMac = platform === 'darwin'
     const isWindows = platform === 'win32'
-    const needs: OverlayNeeds = { isExpanded: false, chatHeight: 0, cardWidth: 162 }
+    const needs: OverlayNeeds = { isExpanded: false, chatHeight: 0, cardWidth: foldedWidth }
     let window: BrowserWindow | undefined
     let drag: { pointer: Point; start: Point } | undefined
     /** Where the window was put last. */
