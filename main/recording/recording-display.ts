@@ -44,8 +44,10 @@ export function createRecordingDisplay(
   }
 
   function tellOfPending() {
+    // What the app's end only interrupts hasn't failed, and nobody could open it any more.
+    if (controller.phase !== 'idle' || controller.shuttingDown) return
     // While the account changes, these may still be the other user's.
-    if (controller.phase !== 'idle' || notifications.owner !== controller.session?.owner) return
+    if (notifications.owner !== controller.session?.owner) return
     const items = controller.pending.map(({ id, title, failureAt, started_at }) => ({
       id,
       title,

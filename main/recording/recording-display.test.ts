@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+import { MeetingNotifications } from '../notices/meeting-notifications.ts'
+import { pretendProgram } from '../notices/pretended-program.test-support.ts'
+import { mira, pretendRecording } from './pretended-recording.test-support.ts'
+import { createRecordingDisplay } from './recording-display.ts'
+
+test('tells of a recording that could not be sent, and of none that only the app’s end interrupts', async () => {
+  const { parts, controller, update, upload, stopAndSend } = await pretendRecording()
+  const { program, shown } = pretendProgram()
+  const notifications = new MeetingNotifications(() => false, program)
+  await notifications.setOwner(mira.owner)
+  const display = createRecordingDisplay(program, parts, {
+    icon: { show() {}, onPress() {}, destroy() {} },
+    menuActions: { updater: { state: () => ({}) } } as never,
+    overlay: { update() {}, audioLevel() {}, destroy() {} },
+    notifications,
+    meetingEnd: { followRecording() {}, dropSignpost() {} } as never,
+    updateSnapshot: vi.fn(),
+  })
+  update.mockImplementation(display.update)
+
+  upload.mockRejectedValueOnce(new Error('Upload interrupted'))
+  await controller.start('Review')
+  await stopAndSend()
+  const failure = 'Review: Meeting processing failed. Open the meeting to retry.'
+  expect(shown()).toEqual([failure])
+  await controller.start('Stand-up')
+  await controller.shutdown()
+  expect(controller.pending).toHaveLength(2)
+  expect(shown()).toEqual([failure])
+})
