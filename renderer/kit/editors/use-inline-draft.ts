@@ -49,19 +49,20 @@ export function useInlineDraft(
     }
   }, [entry, binding, flushOnUnmount, optimistic])
 
-  const { saving } = draft
+  // Also a try after an outage, which doesn't show itself
+  const isBeingSaved = entry.flight !== undefined
   // Before the field is painted: its draft may be from when it was open last.
   useLayoutEffect(() => {
     // An optimistic field's owner says itself when a new value counts.
     if (optimistic && binding.followed !== undefined) return
     // What came while a text was being saved may be that text and what others made of it.
-    if (saving || binding.followed === value) return
+    if (isBeingSaved || binding.followed === value) return
     binding.followed = value
     const { text, base } = entry.state
     // The service tidies what it stores. Whoever is still writing would lose the blank after their last word.
     if (text !== base || value.trim() === base.trim()) return
     publish(entry, { text: value, base: value, saved: false, error: '' })
-  }, [entry, binding, value, optimistic, saving])
+  }, [entry, binding, value, optimistic, isBeingSaved])
 
   const operations = useMemo(() => {
     // Of two views of one draft, the one that is used saves it: the other may have gone.
