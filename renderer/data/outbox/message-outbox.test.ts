@@ -212,6 +212,19 @@ it('keeps the order of messages over a reload, whatever the clock does', async (
   await expect.poll(() => service.sent).toEqual(['c', 'a', 'b'])
 })
 
+it('sends what is whole, whatever else the device has kept', async () => {
+  const storage = browserOutboxStorage<OutboxEntry>(device)
+  const entry = { owner: 'ada', path: bot('a'), state: 'pending' as const, nativeAttempted: false }
+  const body = { ...message('whole'), client_context: clientContext() }
+  const damaged = { body: { ...body, attachments: [null] } } as unknown as OutboxEntry
+  await storage.put({ ...entry, id: 'no body', createdAt: '2026-01-01' } as OutboxEntry)
+  await storage.put({ ...entry, ...damaged, id: 'no file', createdAt: '2026-01-02' })
+  await storage.put({ ...entry, id: 'whole', body, createdAt: '2026-01-03' })
+  const { states } = await signedIn()
+  await expect.poll(() => service.sent).toEqual(['whole'])
+  expect(Object.keys(states())).toEqual(['whole'])
+})
+
 it('sends files without touching the composer’s own records, and lets go of their bytes', async () => {
   const { outbox } = await signedIn()
   const file = {

@@ -6,7 +6,7 @@ import { createRetryTimer } from '../retry-timer.ts'
 import type { BeforeSubmit } from '../runs.ts'
 import { type LocalAttachment, largestAttachment } from '../uploads/local-attachment.ts'
 import type { ClientContext } from './client-context.ts'
-import { isBotConversation, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
+import { isBotConversation, isWhole, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
 
 type OutboxOptions = {
   storage: QueueStorage<OutboxEntry>
@@ -314,7 +314,7 @@ export function createMessageOutbox({
   async function load(user: string) {
     const mine = generation
     try {
-      const stored = await storage.load(user)
+      const stored = (await storage.load(user)).filter(isWhole)
       for (const entry of stored) {
         if (entry.nativeAttempted !== undefined || !isBotConversation(entry.path)) continue
         entry.nativeAttempted = true
@@ -344,7 +344,7 @@ export function createMessageOutbox({
     const mine = generation
     const stored = owner === null ? [] : await storage.load(owner)
     if (generation !== mine) return
-    const left = stored.filter(({ id }) => !entries.some((entry) => entry.id === id))
+    const left = stored.filter((one) => isWhole(one) && !entries.some(({ id }) => id === one.id))
     if (left.length) publish([...entries, ...left].sort(byTime))
   }
 

@@ -46,6 +46,12 @@ export function botOfPath(path: string) {
   return bot && decodeURIComponent(bot)
 }
 
+/** Whether a stored message can be shown and sent. A damaged one must not hold up all others. */
+export function isWhole({ path, body }: Partial<OutboxEntry>) {
+  const files: unknown = body?.attachments ?? []
+  return Boolean(path && body) && Array.isArray(files) && files.every(Boolean)
+}
+
 /** Whether the message is still here, and will come after all that the service has by then. */
 export function isWaiting({ state, leftAt }: OutboxEntry) {
   return (state === 'new' || state === 'pending') && !leftAt
