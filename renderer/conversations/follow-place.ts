@@ -6,7 +6,7 @@ import type { Conversations } from './conversations.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
 /** What follows for the conversations from where the user goes, whichever way they came. */
-export function followPlace({ app, store, get, set, markRead }: Conversations) {
+export function followPlace({ app, store, get, set, markRead, pinTranscript }: Conversations) {
   const { account, bots } = app
   const { signal } = account
   const follow = (select: () => readonly unknown[], act: () => unknown) =>
@@ -49,7 +49,10 @@ export function followPlace({ app, store, get, set, markRead }: Conversations) {
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
   function readConversation() {
     const { section, selected } = app.get()
-    if (section === 'bots' && selected && account.id) void markRead(selected)
+    if (section !== 'bots' || !selected || !account.id) return
+    // Its transcript would else stand where it was left.
+    if (bots.find(selected)?.unread) pinTranscript()
+    void markRead(selected)
   }
 
   /** What arrives while the user looks at the conversation is read, too. */

@@ -42,3 +42,21 @@ test('goes to the bottom also while older messages are about to appear', async (
   await new Promise(requestAnimationFrame)
   expect(shown).toEqual([false])
 })
+
+test('stands where its reader left it for another place', async () => {
+  const { view, transcript } = showTranscript()
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  view.scrollTop = 400
+  await expect.poll(() => transcript.atBottom.current).toBe(false)
+  const again = view.cloneNode(true) as HTMLElement
+  const messages = again.lastElementChild as HTMLElement
+  // The newest messages come first.
+  messages.style.height = '300px'
+  view.replaceWith(again)
+  onTestFinished(() => again.remove())
+  again.onscroll = transcript.onScroll
+  transcript.scroll(again)
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  messages.style.height = '1000px'
+  await expect.poll(() => again.scrollTop).toBe(400)
+})

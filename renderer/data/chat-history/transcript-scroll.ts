@@ -19,6 +19,10 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   /** Where the transcript was before the user scrolls. */
   let lastTop = 0
   let held: { height: number; top: number } | undefined
+  /** How far above the bottom the user was last. */
+  let distance = 0
+  /** On the way back there from another place: the newest messages are drawn first, and too few for it. */
+  let isReturning = false
   /** On the way to the bottom with animation: what it passes is not where the user wants to be. */
   let glide: { passed: number; target: number } | undefined
 
@@ -32,6 +36,14 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
     if (showScrollToBottom !== store.getState().showScrollToBottom) store.setState({ showScrollToBottom })
   }
 
+  /** Until the messages reach up to there. */
+  function goOnReturning(scrolled: HTMLElement) {
+    if (!isReturning) return
+    const top = scrolled.scrollHeight - scrolled.clientHeight - distance
+    moveTo(scrolled, top)
+    isReturning = top < 0
+  }
+
   /** The `ref` of the element that scrolls. */
   function scroll(attached: HTMLElement | null) {
     element = attached
@@ -39,10 +51,13 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
     const sizes = new ResizeObserver(() => {
       // Pictures, cards and the composer take their room after the messages are on the page.
       if (follows && atBottom.current && !glide) moveTo(attached, attached.scrollHeight)
+      else goOnReturning(attached)
       measure()
     })
     sizes.observe(attached)
     for (const child of attached.children) sizes.observe(child)
+    isReturning = !atBottom.current
+    goOnReturning(attached)
     settle()
     return () => {
       element = null
@@ -65,7 +80,8 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   }
 
   function onScroll() {
-    if (!element) return
+    if (!element || (isReturning && element.scrollTop === lastTop)) return
+    isReturning = false
     if (glide && isGliding(element, glide)) {
       glide.passed = element.scrollTop
       return
@@ -75,13 +91,15 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
     // Messages that grow push the bottom away; only the user's way up leaves it.
     const isUp = element.scrollTop < lastTop
     lastTop = element.scrollTop
-    if (distanceFromBottom(element) < followDistance) atBottom.current = true
+    distance = distanceFromBottom(element)
+    if (distance < followDistance) atBottom.current = true
     else if (isUp) atBottom.current = false
     if (element.scrollTop < loadDistance) nearTop()
   }
 
   function scrollToBottom(animate = false) {
     atBottom.current = true
+    isReturning = false
     // Older messages may be about to appear: the place that was kept for them is of no interest any more.
     held = undefined
     const isSmooth = animate && !matchMedia('(prefers-reduced-motion: reduce)').matches
