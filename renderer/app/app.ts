@@ -54,15 +54,27 @@ export function createApp(account: Account, surroundings: Surroundings) {
 
   /** Follows a reference of a message to the bot, the meeting or the action that it names. */
   function openReference({ kind, id }: Pick<Reference, 'kind' | 'id'>) {
+    const { section, selected } = get()
+    const linkedFrom = section === 'bots' && selected ? selected : undefined
     switch (kind) {
       case 'bot':
         if (!bots.find(id)) return showError(t('This bot is no longer available.'))
         return go({ section: 'bots', selected: id }, 'push')
       case 'meeting':
-        return go({ section: 'meetings', meetingTarget: meetingTarget(id) }, 'push')
+        return go({ section: 'meetings', meetingTarget: meetingTarget(id, { linkedFrom }) }, 'push')
       default:
-        return go({ section: 'action-items', meetingTarget: meetingTarget('', { actionId: id }) }, 'push')
+        return go(
+          { section: 'action-items', meetingTarget: meetingTarget('', { actionId: id, linkedFrom }) },
+          'push',
+        )
     }
+  }
+
+  /** What the browser's Back does after a link of a conversation: it returns there. Otherwise it does `leave`. */
+  function leaveByBack(leave: () => void) {
+    const selected = get().meetingTarget?.linkedFrom
+    if (selected) go({ section: 'bots', selected }, 'pop')
+    else leave()
   }
 
   /** What still comes to an end after the account's own concerns nobody on this page. */
@@ -90,6 +102,7 @@ export function createApp(account: Account, surroundings: Surroundings) {
     close,
     back,
     openReference,
+    leaveByBack,
     fail,
     showError,
     showSuccess: whileSignedIn(surroundings.showSuccess),

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useApp } from '#renderer/app/app.ts'
+import { app, useApp } from '#renderer/app/app.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
@@ -26,7 +26,7 @@ export function Breadcrumb() {
   const back = isFromAction ? t('Back to actions') : t('Back to meetings')
   return (
     <>
-      <BrowserBack leave={closeMeeting} />
+      <BrowserBack leave={() => app().leaveByBack(closeMeeting)} />
       {isPhone ? (
         <BackToList title={back} />
       ) : (

@@ -35,6 +35,16 @@ test('leads back to the list from a meeting that was deleted elsewhere', async (
   await expect.element(page.getByRole('button', { name: /^Launch plan/ })).toBeVisible()
 })
 
+test('Back leads from the meeting of a message’s link to the message’s conversation', async () => {
+  await openMeetings()
+  app().go({ section: 'bots', selected: 'a bot' })
+  app().openReference({ kind: 'meeting', id: 'a meeting' })
+  await expect.element(page.getByRole('button', { name: 'Back to meetings' })).toBeVisible()
+  await expect.poll(() => history.state?.screens).toBe(1)
+  history.back()
+  await expect.poll(() => app().get()).toMatchObject({ section: 'bots', selected: 'a bot' })
+})
+
 test('an action leads to its place in a long transcript, also after a search', async () => {
   const { api } = app().account
   const { id } = (await api<Meeting[]>('/meetings')).find(({ title }) => title === 'Launch plan') as Meeting

@@ -69,7 +69,9 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
   return (
     <>
-      {section !== 'meetings' && <PhoneBack leave={() => app().go(openedSection('meetings'))} />}
+      {section !== 'meetings' && (
+        <PhoneBack leave={() => app().leaveByBack(() => app().go(openedSection('meetings')))} />
+      )}
       {section === 'team' && (
         <IconButton title={t('New bot')} onClick={() => app().set({ modal: 'create-teammate' })}>
           <Plus aria-hidden />
