@@ -1,7 +1,8 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import { testBot as bot, startWorkspace } from '#renderer/workspace.test-support.ts'
 import { findMainBot, mergeBots } from './bots.ts'
+import { watchEvents } from './events.ts'
 
 test('what is asked for during a refresh becomes one follow-up', async () => {
   const { bots, requests } = startWorkspace()
@@ -22,16 +23,20 @@ test('a bot that was made while an older list was on its way stays', async () =>
   expect(bots.get().list.map(({ id }) => id)).toEqual(['penny', 'new'])
 })
 
-test('a list that can’t be read is asked for again until it is there', async () => {
+test('a list that can’t be read is asked for again until it is there, and then all else is read anew', async () => {
   vi.useFakeTimers()
+  const heard = vi.fn()
+  onTestFinished(watchEvents(heard))
   const { bots, answers } = startWorkspace()
   answers['GET /bots'] = new Error('Out of order')
   await expect(bots.refresh()).rejects.toThrow('Out of order')
   await vi.advanceTimersByTimeAsync(2_000)
+  expect(heard).not.toHaveBeenCalled()
   answers['GET /bots'] = [bot('penny')]
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
   expect(bots.get().list).toHaveLength(1)
+  expect(heard.mock.calls).toEqual([[null]])
 })
 
 describe('the list from before a reload', () => {

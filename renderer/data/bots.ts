@@ -5,6 +5,7 @@ import { type Account, perAccount } from './account.ts'
 import { readBotList, writeBotList } from './bot-list-cache.ts'
 import { prepareChat } from './chat-history/chat-cache.ts'
 import { apiBase } from './client.ts'
+import { publishEvent } from './events/event-bus.ts'
 import { createRetryTimer } from './retry-timer.ts'
 
 type BotsState = {
@@ -42,6 +43,8 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   let isRefreshing = false
   let followUp: FollowUp | null = null
   let isDeleting = false
+  /** The last refresh failed, and probably whatever else the page was to read meanwhile. */
+  let hasFailed = false
   /** Bots made while a refresh runs: its answer may be older than they are. */
   let created: Bot[] = []
   /** Nothing else may ever ask again, and the first failure has been told. */
@@ -74,8 +77,11 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
         set({ list: [...answer, ...newer], isLoaded: true, isComplete: followUp !== 'full' })
         device.write(owner, answer)
         retries.end()
+        if (hasFailed) publishEvent(null)
+        hasFailed = false
       }
     } catch (error) {
+      hasFailed = true
       if (!signal.aborted) retries.schedule()
       throw error
     } finally {
