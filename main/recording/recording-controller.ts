@@ -2,7 +2,7 @@ import type { PendingRecording, RecordingPhase } from '#bridge/contract.ts'
 import { messageOf } from '#common/message-of.ts'
 import type { Clock } from '../clock.ts'
 import { t } from '../texts.ts'
-import type { CaptureEngine, RecordingUpload } from './equipment/capture-engine.ts'
+import type { CaptureEngine } from './equipment/capture-engine.ts'
 import type { TitleSource } from './equipment/meeting-detection.ts'
 import { RecordingAuthError } from './recording-auth-requests.ts'
 import type { RecordingFolders } from './recording-folders.ts'
@@ -57,8 +57,8 @@ export class RecordingController {
   #failure = { id: '', error: '' }
   readonly #options: ControllerOptions
   #capture: Exclude<RecordingPhase, 'uploading'> = 'idle'
-  /** Stopped recordings on their way to the service. Each settles when it has arrived, or has failed to. */
-  readonly #outgoing = new Map<string, Promise<void>>()
+  /** Stopped recordings on their way to the service. */
+  readonly #outgoing = new Set<string>()
   /** Recordings that their user threw away while they were being stopped or sent. */
   readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
@@ -66,8 +66,7 @@ export class RecordingController {
   readonly #recoveryAttempts = new Set<string>()
   /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
   #operation: Promise<void> | undefined
-  #retry: Promise<void> | undefined
-  /** Settles with the newest upload. Two at once would only slow each other down, so each waits for the one before. */
+  /** Resolves with the newest upload. Two at once would only slow each other down, so each waits for the one before. */
   #lastUpload: Promise<unknown> = Promise.resolve()
   #newestRefresh = 0
   readonly #limit: ReturnType<typeof createRecordingLimit>
@@ -93,7 +92,7 @@ export class RecordingController {
 
   /** What is on its way to the service. */
   get sending() {
-    return [...this.#outgoing.keys(), ...(this.retryingId === null ? [] : [this.retryingId])]
+    return [...this.#outgoing, ...(this.retryingId === null ? [] : [this.retryingId])]
   }
 
   /** Nothing is captured, so the next recording can begin. */
@@ -200,8 +199,7 @@ export class RecordingController {
     await this.#options.folders.discard(id).catch(() => {})
     if (this.active?.id === id) return this.stop()
     // Nobody need wait for it any more, not even the app's end.
-    this.#outgoing.delete(id)
-    if (this.retryingId === id) this.retryingId = null
+    this.#endSending(id)
     this.#options.changed()
     await this.#cancel(id)
     this.#forgetFailure(id)
@@ -215,41 +213,11 @@ export class RecordingController {
   }
 
   #send(recording: ActiveRecording) {
-    const sent = this.#upload(recording, this.#lastUpload)
-    this.#lastUpload = sent
-    this.#outgoing.set(recording.id, sent)
+    this.#outgoing.add(recording.id)
     this.#capture = 'idle'
+    // What goes wrong stands in `error`, and with the recording.
+    this.#upload(recording, { retry: false }).catch(() => {})
     this.#options.changed()
-  }
-
-  /** Resolves once every recording that was being sent has arrived, or has failed to. */
-  async whenSent() {
-    await this.#lastUpload
-  }
-
-  /** Resolves once the service has the recording. */
-  #bring(recording: RecordingUpload) {
-    const { engine, folders } = this.#options
-    return folders.upload(recording, (signal) => engine.complete(recording, signal))
-  }
-
-  async #upload({ id, title, owner }: ActiveRecording, before: Promise<unknown>) {
-    const { folders, saved } = this.#options
-    try {
-      await before
-      if (this.session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
-      await this.#bring({ id, title, retry: false })
-      if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
-      void this.#recover(owner)
-    } catch (error) {
-      if (!this.#discarded.has(id)) {
-        // What is being captured meanwhile has nothing to do with it.
-        if (this.#capture === 'idle') this.#tell(error, { id, owner })
-        await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
-      }
-    }
-    this.#outgoing.delete(id)
-    await this.refresh().catch(() => {})
   }
 
   /**
@@ -257,37 +225,52 @@ export class RecordingController {
    * Rejects when that fails.
    */
   async retry(id: string): Promise<void> {
-    while (this.#operation || this.#retry) await (this.#operation ?? this.#retry?.catch(() => {}))
+    while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
     const { session } = this
     const recording = this.pending.find((pending) => pending.id === id && !pending.isUnwanted)
-    if (!session || !recording || !this.#canRetry(id)) return
+    if (!session || !recording || this.shuttingDown || this.#removals.has(id)) return
     this.retryingId = id
+    const sent = this.#upload({ ...recording, owner: session.owner }, { retry: true })
     this.#options.changed()
-    this.#retry = this.#tryAgain(recording, session.owner, this.#lastUpload)
-    this.#lastUpload = this.#retry.catch(() => {})
-    await this.#retry
+    await sent
   }
 
-  #canRetry(id: string) {
-    return !this.shuttingDown && !this.#retry && this.active?.id !== id && !this.#removals.has(id)
+  #upload(recording: ActiveRecording, how: { retry: boolean }) {
+    const sent = this.#lastUpload.then(() => this.#bring(recording, how))
+    this.#lastUpload = sent.catch(() => {})
+    return sent
   }
 
-  async #tryAgain({ id, title }: PendingRecording, owner: string, before: Promise<unknown>) {
-    const { folders, saved } = this.#options
+  /** Resolves once every recording that was being sent has arrived, or has failed to. */
+  async whenSent() {
+    await this.#lastUpload
+  }
+
+  /** Resolves once the service has the recording, or nobody wants it any more. */
+  async #bring({ id, title, owner }: ActiveRecording, { retry }: { retry: boolean }) {
+    const { engine, folders, saved } = this.#options
     try {
-      await before
-      await this.#bring({ id, title, retry: true })
+      if (this.session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
+      const recording = { id, title, retry }
+      await folders.upload(recording, (signal) => engine.complete(recording, signal))
       this.#forgetFailure(id)
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
+      if (!retry) void this.#recover(owner)
     } catch (error) {
       if (this.#discarded.has(id)) return
+      // What is being captured meanwhile has nothing to do with it, and whoever tries again is told by `retry`.
+      if (!retry && this.#capture === 'idle') this.#tell(error, { id, owner })
       await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
       throw error
     } finally {
-      this.retryingId = null
-      this.#retry = undefined
-      await this.refresh()
+      this.#endSending(id)
+      await this.refresh().catch(() => {})
     }
+  }
+
+  #endSending(id: string) {
+    this.#outgoing.delete(id)
+    if (this.retryingId === id) this.retryingId = null
   }
 
   /**
@@ -299,8 +282,7 @@ export class RecordingController {
     const { session } = this
     const isBeingSent = this.sending.includes(id)
     const isHere = isBeingSent || this.pending.some((pending) => pending.id === id)
-    if (!session || !isHere || this.active?.id === id || this.#removals.has(id))
-      throw new Error(t('Pending recording unavailable.'))
+    if (!session || !isHere || this.#removals.has(id)) throw new Error(t('Pending recording unavailable.'))
     this.#removals.add(id)
     try {
       if (isBeingSent) return await this.discard(id)
@@ -375,9 +357,9 @@ export class RecordingController {
   /** Sends what only waited for its owner to sign in, unless something is being captured. */
   async #recover(owner: string) {
     for (const { id } of this.pending.filter(({ authRequired }) => authRequired)) {
-      while (this.#operation || this.#retry) await (this.#operation ?? this.#retry?.catch(() => {}))
+      while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
       if (!this.isFree || this.session?.owner !== owner) return
-      if (this.#recoveryAttempts.has(id) || !this.#canRetry(id)) continue
+      if (this.#recoveryAttempts.has(id)) continue
       this.#recoveryAttempts.add(id)
       try {
         await this.retry(id)
