@@ -7,6 +7,7 @@ import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
+import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
 import { conversations } from '../conversations.ts'
 import { BotExchange } from '../exchanges/bot-exchange.tsx'
 import { Transcript } from '../transcript/transcript.tsx'
@@ -23,6 +24,7 @@ export function ConversationPane() {
 
   return (
     <>
+      {exchangePeer && <BrowserBack leave={conversations().closeExchange} />}
       <header className="chat-header">
         {bot &&
           (exchangePeer ? <ExchangePill bot={bot} peer={exchangePeer} bots={bots} /> : <BotPill bot={bot} />)}

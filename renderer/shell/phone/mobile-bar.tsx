@@ -42,7 +42,6 @@ function ChatControls() {
   return (
     <>
       <PhoneBack leave={app().back} />
-      {exchangePeer && <PhoneBack leave={conversations().closeExchange} />}
       <IconButton title={t('Back')} onClick={exchangePeer ? conversations().closeExchange : app().back}>
         <ChevronLeft aria-hidden />
       </IconButton>
