@@ -49,6 +49,20 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
     ['0 start A', '6 keep A', '34 send A', '36 start B', '42 keep B'],
   ],
   [
+    'another meeting in the same app, at once and while the end of the first is being asked about',
+    [
+      [20, '1'],
+      [4, ''],
+      [20, '2'],
+      [14, ''],
+      [20, '3'],
+    ],
+    [
+      ...['0 start 1', '6 keep 1', '24 send 1', '26 start 2', '32 keep 2'],
+      ...['58 send 2', '60 start 3', '66 keep 3'],
+    ],
+  ],
+  [
     'another call in the countdown to the first',
     [
       [4, 'A'],

@@ -5,6 +5,7 @@ import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import type { RecordingEquipment } from '../equipment/recording-equipment.ts'
 import type { MeetingEnd } from '../meeting-end.ts'
 import type { RecordingParts } from '../recording-parts.ts'
+import { isNextMeeting } from './captured-title.ts'
 import type { Look, LookForCalls } from './look-for-calls.ts'
 import { countdownTime } from './meeting-detector.ts'
 import { isMovedPage } from './meeting-windows.ts'
@@ -88,20 +89,18 @@ export function createCallFollower(
     detector.cancel()
   }
 
+  /** The next call is to be recorded. What was paused may be about to be thrown away: its user decides about it. */
+  const makeRoom = () => controller.stop({ upload: controller.phase !== 'paused' })
+
   /** The call has ended, but its recording still runs. */
   async function afterEnd(endedCall: DetectedCall, { activeCall }: Look) {
     if (!activeCall) return
-    const isPaused = controller.phase === 'paused'
     meetingEnd.clearPrompt()
-    if (activeCall.key === endedCall.key) {
-      detector.call = endedCall
-      detector.recording = true
-      state.automatic = true
-      update()
-    } else {
-      // What was paused may be about to be thrown away: its user decides whether it is sent.
-      await controller.stop({ upload: !isPaused })
-    }
+    if (activeCall.key !== endedCall.key || isNextMeeting(endedCall, activeCall)) return makeRoom()
+    detector.call = endedCall
+    detector.recording = true
+    state.automatic = true
+    update()
   }
 
   /** Whether the user wants the call recorded. If not, nothing stays of what was. */
@@ -181,6 +180,12 @@ export function createCallFollower(
     }
 
     const { call } = detector
+    const wasMissing = detector.recording && detector.missingSince !== null
+    if (wasMissing && call && activeCall && isNextMeeting(call, activeCall)) {
+      state.automatic = false
+      detector.reset()
+      return makeRoom()
+    }
     const action = detector.observe(activeCall, stillActive, clock.uptime())
     if (detector.call && detector.call.key === activeCall?.key) {
       // The object stays: the choice of a window knows the call by it.

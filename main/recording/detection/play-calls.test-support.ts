@@ -9,13 +9,15 @@ import { createCallFollower } from './follow-calls.ts'
 import type { Look } from './look-for-calls.ts'
 
 /**
- * What a look finds: the calls that go on, by letter (M and m are one page in two windows), with "?" when nothing is known of any other, or that the computer
- * can't be read.
+ * What a look finds: the calls that go on, by letter (M and m are one page in two windows) or, those of one app, by
+ * number; with "?" when nothing is known of any other; or that the computer can't be read.
  */
 export type Seen = string | 'unreadable'
 
+const keyOf = (name: string) => `call:${/\d/.test(name) ? 'app' : name}`
+
 const callNamed = (name: string): DetectedCall => ({
-  key: `call:${name}`,
+  key: keyOf(name),
   platform: /m/i.test(name) ? 'google_meet' : 'zoom',
   appName: /m/i.test(name) ? 'Google Chrome' : 'zoom',
   windowTitle: `Call ${name.toUpperCase()}`,
@@ -70,7 +72,7 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
       windows: [],
       screenCaptureAllowed: true,
       activeCall: names.length === 1 ? callNamed(names[0] ?? '') : null,
-      isStillActive: ({ key }) => names.some((name) => key.endsWith(name)) || others,
+      isStillActive: ({ key }) => names.some((name) => key === keyOf(name)) || others,
     }
   }
   const lookOnce = createCallFollower(
