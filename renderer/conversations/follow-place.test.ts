@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startWorkspace, testBot } from '#renderer/workspace.test-support.ts'
 import { followPlace } from './follow-place.ts'
 
@@ -26,6 +26,16 @@ test('a conversation is read when it comes on view, not when its bot is the libr
   app.go({ section: 'bots', selected: 'old', messageTarget: { bot: 'old', id: 'found' } })
   expect(countOf('POST /bots/old/read')).toBe(2)
   expect(countOf('POST /bots/young/read')).toBe(0)
+})
+
+test('what arrives while its reader looks on is never shown as unread', () => {
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  onTestFinished(() => focus.mockRestore())
+  const { bots, countOf } = startFollowing({ section: 'bots', selected: 'old' })
+  const before = countOf('POST /bots/old/read')
+  bots.store.setState({ list: [testBot('old', { unread: 1 }), testBot('young', { unread: 1 })] })
+  expect(bots.get().list.map(({ unread }) => unread)).toEqual([0, 1])
+  expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 
 test('leaving a bot ends what waited for it', () => {

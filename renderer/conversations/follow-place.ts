@@ -55,10 +55,12 @@ export function followPlace({ app, store, get, set, markRead, pinTranscript }: C
     void markRead(selected)
   }
 
-  /** What arrives while the user looks at the conversation is read, too. */
+  /** What arrives while the user looks at the conversation is read, too, and never shown as unread. */
   function readNewMessages() {
     const bot = bots.find(conversationOnView(app.get()))
-    if (bot && bot.unread > 0 && isMainViewWatched()) void markRead(bot.id)
+    if (!bot || !(bot.unread > 0) || !isMainViewWatched()) return
+    bots.change(bot.id, { unread: 0 })
+    void markRead(bot.id)
   }
 
   function tellView() {
