@@ -24,8 +24,11 @@ export function startApp(program: Program) {
   serveConnectorReturn(program)
   const { leaveBrowser } = registerBrowser(program)
   registerDownloads(program)
-  registerMessageNotifications(program)
-  const { isQuitting, recordFromWeb } = createRecordingTray(program, { ready: onSession, leaveBrowser })
+  const { isQuitting, isAsking, recordFromWeb } = createRecordingTray(program, {
+    ready: onSession,
+    leaveBrowser,
+  })
+  registerMessageNotifications(program, { isReading: isAsking })
 
   mainWindow.open(isQuitting)
   app.on('activate', mainWindow.show)

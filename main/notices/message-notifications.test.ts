@@ -12,7 +12,7 @@ const message = { owner: 'mira', bot: 'penny', id: 'news', title: 'Penny', body:
 
 async function register(options?: Parameters<typeof pretendProgram>[0]) {
   const pretended = pretendProgram(options)
-  registerMessageNotifications(pretended.program)
+  registerMessageNotifications(pretended.program, { isReading: (bot) => bot === 'asked' })
   await pretended.call('message-notification-context', { owner: 'mira', bot: null })
   return {
     ...pretended,
@@ -45,6 +45,12 @@ test('with the window in front the notice shows inside it, unless the conversati
   await notify({ bot: 'wren', title: 'W'.repeat(101) })
   const notice = { owner: 'mira', title: 'W'.repeat(100), body: 'The train leaves.', bot: 'wren', id: 'news' }
   expect(push.mock.calls).toEqual([['app-notification', notice]])
+  expect(shown()).toEqual([])
+})
+
+test('an answer that is read above the meeting doesn’t show again over the shared screen', async () => {
+  const { notify, shown } = await register()
+  await notify({ bot: 'asked' })
   expect(shown()).toEqual([])
 })
 
@@ -115,7 +121,7 @@ test('a Mac’s own module shows messages, and Electron those that it can’t', 
   const { program, call, push, shown, folder } = pretendProgram({ platform: 'darwin' })
   const native = makeNativeModule()
   const load = vi.fn(() => native)
-  registerMessageNotifications(program, createMacNotifications(program, load))
+  registerMessageNotifications(program, { macNotifications: createMacNotifications(program, load) })
   await call('message-notification-context', { owner: 'mira', bot: null })
   expect(load).not.toHaveBeenCalled()
 

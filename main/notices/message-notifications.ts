@@ -29,8 +29,16 @@ export function notificationAvatar({ nativeImage }: Pick<Electron, 'nativeImage'
  */
 export function registerMessageNotifications(
   program: Program,
-  { showMacMessageNotification, clearMacMessageNotifications } = createMacNotifications(program),
+  {
+    isReading = () => false,
+    macNotifications = createMacNotifications(program),
+  }: {
+    /** Whether the conversation with this bot is in front in another window than the main one. */
+    isReading?: (bot: string) => boolean
+    macNotifications?: ReturnType<typeof createMacNotifications>
+  } = {},
 ) {
+  const { showMacMessageNotification, clearMacMessageNotifications } = macNotifications
   const { electron, platform, mainWindow, messages, notificationPreference } = program
   const { notificationsEnabled, setNotificationsEnabled, subscribeNotifications } = notificationPreference
   const notices = createSystemNotices(electron)
@@ -67,6 +75,9 @@ export function registerMessageNotifications(
     if (!owner || message?.owner !== owner) return
     const [bot, id, name, content] = [message.bot, message.id, message.title, message.body].map(text)
     if (!bot || !id || !name || !content || !remember(`${bot}:${id}`) || !notificationsEnabled()) return
+
+    // Not only needless: whoever shares their screen in a meeting would share the answer.
+    if (isReading(bot)) return
 
     const title = name.slice(0, longestTitle)
     const body = notificationPreview(content)

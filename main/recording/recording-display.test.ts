@@ -12,7 +12,7 @@ test('tells of a recording that could not be sent, and of none that only the app
   const display = createRecordingDisplay(program, parts, {
     icon: { show() {}, onPress() {}, destroy() {} },
     menuActions: { updater: { state: () => ({}) } } as never,
-    overlay: { update() {}, audioLevel() {}, destroy() {} },
+    overlay: { update() {}, audioLevel() {}, isChatOpen: () => false, destroy() {} },
     notifications,
     meetingEnd: { followRecording() {}, dropSignpost() {} } as never,
     updateSnapshot: vi.fn(),

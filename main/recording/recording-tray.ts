@@ -194,6 +194,8 @@ export function createRecordingTray(
 
   return {
     isQuitting: () => quit.isQuitting() || updater.isRestarting(),
+    /** The overlay shows the conversation with this bot. */
+    isAsking: (bot: string) => overlay.isChatOpen() && engine.liveMeeting?.botId === bot,
     recordFromWeb: createRecordFromWeb(program, parts, { starting, refreshAgenda }),
   }
 }

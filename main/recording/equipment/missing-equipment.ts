@@ -40,7 +40,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
     },
     settings: { captureDefaults: refuse, requestRecordingPermission: refuse },
     detection: createMeetingDetection(),
-    createOverlay: () => ({ update() {}, audioLevel() {}, destroy() {} }),
+    createOverlay: () => ({ update() {}, audioLevel() {}, isChatOpen: () => false, destroy() {} }),
     syncRecording: () => Promise.reject(new Error(t('Recording upload failed. Local files retained.'))),
     watchMeetings: () => () => {},
   }

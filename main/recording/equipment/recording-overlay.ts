@@ -18,6 +18,8 @@ export type RecordingOverlay = {
   update: () => void
   /** From 0 to 1. */
   audioLevel: (level: number) => void
+  /** Its user reads there what the meeting's bot answers. */
+  isChatOpen: () => boolean
   destroy: () => void
 }
 

@@ -215,6 +215,7 @@ export const createRecordingOverlay =
         const isListening = deadline !== null || phase === 'recording'
         if (window?.isVisible()) messages.push('recorder-overlay-level', isListening ? level : 0)
       },
+      isChatOpen: () => needs.chatHeight > 0,
       destroy() {
         for (const end of endings) end()
         window?.destroy()
