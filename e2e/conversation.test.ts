@@ -66,7 +66,6 @@ test.each([
     const articles = transcript.getByRole('article')
     const before = await articles.allInnerTexts()
     await page.reload()
-    await page.getByRole('button', { name: /^Otto/ }).click()
     await answer.getByRole('img', { name: 'You reacted 👍' }).waitFor()
     expect(await articles.allInnerTexts()).toEqual(before)
   },

@@ -66,9 +66,8 @@ test('after a reload, bots and a conversation show from the device before the se
   const { service, openPage } = await startWebApp()
   const page = await openPage()
   await signIn(page, service)
-  const wren = page.getByRole('button', { name: /^Wren/ })
   const newest = page.getByRole('region').getByText('Cut by a third. The novel stays.')
-  await wren.click()
+  await page.getByRole('button', { name: /^Wren/ }).click()
   await newest.waitFor()
 
   const { id = '' } =
@@ -78,7 +77,6 @@ test('after a reload, bots and a conversation show from the device before the se
   service.next('GET /bots', { hold: true }, 5)
   service.next(`GET /bots/${id}/messages`, { hold: true }, 5)
   await page.reload()
-  await wren.click()
   await newest.waitFor()
   for (const route of ['/bots', `/bots/${id}/messages`]) {
     const asked = service.requests().filter(({ path }) => path.split('?', 1)[0]?.endsWith(route))
@@ -109,7 +107,6 @@ test('another try helps when an update has taken the page’s code away, or left
   await page.evaluate(spoilStoredConversations)
   await page.reload()
   await retry.click()
-  await page.getByRole('button', { name: /^Wren/ }).click()
   await page.getByRole('region').getByText('Cut by a third. The novel stays.').waitFor()
 })
 

@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { app } from '#renderer/app/app.ts'
 import { endWith } from '#renderer/app/watch.ts'
 import { conversations } from '#renderer/conversations/conversations.ts'
 import { eachAccount } from '#renderer/data/account.ts'
@@ -9,6 +10,7 @@ import { forgetAccounts } from '#renderer/data/forget-account.ts'
 import { meetings } from '#renderer/meetings/meetings.ts'
 import { settings } from '#renderer/settings/settings.ts'
 import { firstRun } from './first-run.ts'
+import { keepPlace } from './keep-place.ts'
 
 /** Begins what each account's features do by themselves. Ends with the returned function. */
 export function followAccounts() {
@@ -17,6 +19,7 @@ export function followAccounts() {
     eachAccount(({ signal, session }) => {
       // First, because it decides whether the bots may be read.
       firstRun()
+      keepPlace(app())
       conversations()
       meetings()
       settings()

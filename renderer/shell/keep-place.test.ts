@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { meetingTarget } from '#renderer/app/place.ts'
+import { startWorkspace } from '#renderer/workspace.test-support.ts'
+import { keepPlace } from './keep-place.ts'
+
+/** The page after it was loaded; a link may have led somewhere before the account is there. */
+async function loadPage(link = {}) {
+  const { app, bots, end } = startWorkspace({ phone: true })
+  keepPlace(app)
+  app.go(link)
+  await bots.refresh()
+  return { app, end }
+}
+
+test('a page that is loaded anew opens where its user was, until they sign out', async () => {
+  const first = await loadPage()
+  expect(first.app.get().section).toBe('meetings')
+  first.app.go({ section: 'team' })
+  first.app.go({ section: 'bots', selected: 'rex', mobileChatReturn: 'team' })
+
+  const { app } = await loadPage({ modal: 'plugins' })
+  expect(app.get()).toMatchObject({ section: 'bots', selected: 'rex', modal: 'plugins' })
+  app.back()
+  expect(app.get().section).toBe('team')
+  app.go({ section: 'meetings', meetingTarget: meetingTarget('launch') })
+
+  const linked = await loadPage({ section: 'meetings', meetingTarget: meetingTarget('budget') })
+  expect(linked.app.get().meetingTarget?.id).toBe('budget')
+  linked.app.go({ section: 'meetings', meetingTarget: meetingTarget('launch') })
+
+  const last = await loadPage()
+  expect(last.app.get().meetingTarget?.id).toBe('launch')
+  last.end()
+  expect((await loadPage()).app.get()).toMatchObject({ section: 'meetings', meetingTarget: null })
+})

@@ -1,0 +1,54 @@
+import type { App } from '#renderer/app/app.ts'
+import { meetingTarget, type Place, type Section } from '#renderer/app/place.ts'
+import { endWith, watch } from '#renderer/app/watch.ts'
+
+type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn'> & { meeting?: string }
+
+const sections: Section[] = ['bots', 'meetings', 'action-items', 'team']
+
+/** Leads back to where the user was when the page is loaded anew: phones often throw it out of their memory. */
+export function keepPlace({ account, bots, store, get, go }: App) {
+  const { id, signal } = account
+  if (!id) return
+  const name = `place:${id}`
+  let isBack = false
+
+  function returnOnce() {
+    if (isBack || !bots.get().isReady) return
+    isBack = true
+    const { modal, meetingTarget: target, messageTarget } = get()
+    const left = read(name)
+    // A link may have led somewhere else.
+    if (left && !target && !messageTarget) {
+      const { meeting, ...place } = left
+      go({ ...place, modal, meetingTarget: meeting ? meetingTarget(meeting) : null })
+    }
+    watch([store], signal, () => Object.values(describe(get())), keep)
+  }
+
+  const keep = () => use(() => sessionStorage.setItem(name, JSON.stringify(describe(get()))))
+
+  // Until then, the first checks of the account have a say in what it opens on.
+  watch([bots.store], signal, () => [bots.get().isReady], returnOnce)
+  endWith(signal, () => use(() => sessionStorage.removeItem(name)))
+}
+
+const describe = ({ section, selected, mobileChatReturn, meetingTarget }: Place): Left => ({
+  section,
+  selected,
+  mobileChatReturn,
+  meeting: meetingTarget?.id,
+})
+
+function read(name: string): Left | undefined {
+  const left = use(() => JSON.parse(sessionStorage.getItem(name) ?? 'null'))
+  return sections.includes(left?.section) ? left : undefined
+}
+
+function use<Found>(act: () => Found) {
+  try {
+    return act()
+  } catch {
+    // Without the storage, the app opens where it always does.
+  }
+}
