@@ -80,6 +80,23 @@ test('what fails leaves the rest as it was', async () => {
   expect(state).toMatchObject({ autoEnabled: false, autoDetectMeetings: false })
 })
 
+test('preferences that could not be read are asked for again soon, and less and less often', async () => {
+  const { answers, asked, clock, refresh, state, update } = await startRefreshing()
+  const times = () => asked.filter(({ path }) => path === '/recording-preferences').length
+  answers['/recording-preferences'] = new Error('Out of order')
+  await refresh()
+  update.mockClear()
+  clock.pass(1_000)
+  await expect.poll(() => update.mock.calls).toHaveLength(1)
+  answers['/recording-preferences'] = preferences
+  clock.pass(1_999)
+  expect(times()).toBe(2)
+  clock.pass(1)
+  await expect.poll(() => state.autoEnabled).toBe(true)
+  clock.pass(60_000)
+  expect(times()).toBe(3)
+})
+
 test('only the newest refresh counts, and only for whom it was made', async () => {
   const { answers, controller, notifications, refresh, state } = await startRefreshing()
   const late = Promise.withResolvers<unknown>()

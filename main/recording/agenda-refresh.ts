@@ -1,3 +1,4 @@
+import { backoff } from '#common/backoff.ts'
 import type { CalendarAgenda, CalendarEvent } from '#common/records/calendar.ts'
 import type { MeetingNotificationItem } from '#common/records/meeting-notification-item.ts'
 import type { MeetingNotifications } from '../notices/meeting-notifications.ts'
@@ -53,6 +54,9 @@ export function createAgendaRefresh(
   fetch: Fetch = globalThis.fetch,
 ) {
   const { detector, autoSource } = detection
+  /** How often in a row the preferences could not be read. */
+  let failures = 0
+  let dropRetry = () => {}
 
   async function takeBackAutomatic() {
     if (state.automatic && !controller.provisional) return
@@ -71,6 +75,7 @@ export function createAgendaRefresh(
 
   return async function refreshAgenda() {
     state.agendaRequest?.abort()
+    dropRetry()
     const { session } = controller
     if (!session || state.quitting) return
     const request = new AbortController()
@@ -95,6 +100,9 @@ export function createAgendaRefresh(
       // Out of time is a failure like any other; out of date is nobody's business.
       if (state.agendaRequest !== request || controller.session?.owner !== session.owner) return
       const wanted = preferences.status === 'fulfilled' ? preferences.value : null
+      // Until they are known again no call is recorded by itself.
+      if (!wanted) dropRetry = clock.after(backoff(failures), () => void refreshAgenda())
+      failures = wanted ? 0 : failures + 1
       state.autoEnabled = wanted?.auto_record === true && wanted.recording_method === 'desktop'
       state.autoDetectMeetings = wanted !== null && wanted.auto_detect_meetings !== false
       state.autoRecordCalendar = wanted !== null && wanted.auto_record_calendar !== false
