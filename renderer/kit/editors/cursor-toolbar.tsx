@@ -66,7 +66,12 @@ function placeAtCaret(editor: Editor, toolbar: HTMLElement) {
   // Each place of the caret is a new one, with a side of its own.
   toolbar.style.top = ''
   const side = isWritingOn(editor, caret) ? 'below' : 'above'
-  placeBeside(toolbar, caret, { side, align: 'center', distance: 10, margin: edge })
+  // Why the text couldn't be saved stands right below it, and what to do about that.
+  const failure = editor.view.dom.closest('.meeting-editor')?.querySelector('.save-state.failed')
+  const bottom = (side === 'below' && failure?.getBoundingClientRect().bottom) || caret.bottom
+  const { left, right, top } = caret
+  const anchor = { left, right, top, bottom }
+  placeBeside(toolbar, anchor, { side, align: 'center', distance: 10, margin: edge })
 
   const { offsetTop = 0, height: viewHeight = innerHeight } = visualViewport ?? {}
   const shown = visibleBand(editor.view.dom, offsetTop + edge, offsetTop + viewHeight - edge)
