@@ -70,3 +70,51 @@ test.each([
   }
   expect(Object.entries(faults).filter(([, found]) => found.length > 0)).toEqual([])
 })
+
+/** Presses a control as a screen reader does: it has the focus then. */
+async function press(page: Page, name: string | RegExp) {
+  await page.getByRole('button', { name }).first().focus()
+  await page.keyboard.press('Enter')
+}
+
+/** What a screen reader goes on from; without the focus it would begin anew at the top, and say nothing. */
+const focused = (page: Page) =>
+  page.evaluate(() => {
+    const { activeElement: at } = document
+    return at?.ariaLabel ?? at?.textContent
+  })
+
+test.each([
+  {
+    layout: 'a wide window',
+    settings: {},
+    ways: [
+      [/^Launch plan/, 'Launch plan'],
+      ['Back to meetings', /^Launch plan.*Mira/],
+      [/^Visit to/, 'Visit to The Reading Room'],
+      ['Back to meetings', /^Visit to/],
+      [/^Otto/, 'Message Otto'],
+      [/View conversation details/, 'Otto, View conversation details'],
+      ['Close details', 'Otto, View conversation details'],
+    ],
+  },
+  {
+    layout: 'a phone',
+    settings: phone,
+    ways: [
+      [/^Launch plan/, 'Launch plan'],
+      ['Back to meetings', /^Launch plan.*Mira/],
+      [/^Bots$/, 'Bots'],
+      [/^Otto/, 'Otto, View conversation details'],
+      [/^Back$/, 'Otto'],
+    ],
+  },
+] as const)('the focus goes along wherever one goes in $layout', async ({ settings, ways }) => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage(settings)
+  await signIn(page, service)
+  for (const [control, next] of ways) {
+    await press(page, control)
+    await expect.poll(() => focused(page), { message: String(control) }).toMatch(next)
+  }
+})

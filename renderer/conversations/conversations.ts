@@ -59,6 +59,11 @@ export function createConversations(app: App, services: Services) {
     set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: isOpen } }))
   }
 
+  /** After a control that is gone once it was pressed. On a phone the keyboard would come up unasked. */
+  function goOnWriting() {
+    if (!app.isPhone()) services.focusComposer()
+  }
+
   async function markRead(bot: string) {
     try {
       await app.account.api(requestPath('bots', bot, 'read'), 'POST')
@@ -92,6 +97,7 @@ export function createConversations(app: App, services: Services) {
     sending,
     ...createBotChanges(context),
     setDraft,
+    goOnWriting,
     markRead,
     openMobileChat,
     closeExchange,

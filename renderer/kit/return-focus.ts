@@ -1,5 +1,14 @@
 import { tabbable } from './keep-tab-inside.ts'
 
+/**
+ * As a `ref`: what stands first on a screen gets the focus if the one before took it along. A screen reader tells of it
+ * then, and the keyboard goes on from there.
+ */
+export function takeLostFocus(element: HTMLElement | null) {
+  // On a phone it may still be sliding in: the page would scroll sideways after it.
+  if (document.activeElement === document.body) element?.focus({ preventScroll: true })
+}
+
 /** What had the focus before each dialog opened, the nearest first. */
 const openersOf = new WeakMap<Element, HTMLElement[]>()
 

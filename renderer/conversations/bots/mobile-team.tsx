@@ -9,6 +9,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { SwipeReference } from '#renderer/kit/phone/swipe-reference.tsx'
+import { takeLostFocus } from '#renderer/kit/return-focus.ts'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import { isSameDay } from '../message-date.ts'
 import { BotChatPreview } from './bot-chat-preview.tsx'
@@ -24,6 +25,8 @@ type MobileTeamProps = {
   loading?: boolean
   /** What the user has written to each bot and not sent. */
   drafts: Readonly<Record<string, string>>
+  /** Whose conversation the user comes from. */
+  lastOpen?: string | null
   onSelect: (id: string) => void
   /** What the service has accepted; null when the bot is gone. */
   onChange: (id: string, fields: Partial<Bot> | null) => void
@@ -31,7 +34,15 @@ type MobileTeamProps = {
 }
 
 /** The phone's screen of bots. */
-export function MobileTeam({ bots, loading = false, drafts, onSelect, onChange, onError }: MobileTeamProps) {
+export function MobileTeam({
+  bots,
+  loading = false,
+  drafts,
+  lastOpen,
+  onSelect,
+  onChange,
+  onError,
+}: MobileTeamProps) {
   useLocale()
   const [changes] = useState(createPendingBotChanges)
   const pending = useStore(changes.pending)
@@ -82,6 +93,7 @@ export function MobileTeam({ bots, loading = false, drafts, onSelect, onChange, 
                     bot={bot}
                     draft={drafts[bot.id]}
                     isLocked={pending.has(bot.id)}
+                    wasOpen={bot.id === lastOpen}
                     onSelect={() => onSelect(bot.id)}
                     onChange={(kind) => void change(bot, kind)}
                     onDelete={() => setDeleting(bot)}
@@ -102,12 +114,13 @@ type EntryProps = {
   bot: Bot
   draft: string | undefined
   isLocked: boolean
+  wasOpen: boolean
   onSelect: () => void
   onChange: (kind: BotChange) => void
   onDelete: () => void
 }
 
-function Entry({ bot, draft, isLocked, onSelect, onChange, onDelete }: EntryProps) {
+function Entry({ bot, draft, isLocked, wasOpen, onSelect, onChange, onDelete }: EntryProps) {
   const lineId = useId()
   const isUnread = bot.unread > 0
   const mark = {
@@ -138,7 +151,13 @@ function Entry({ bot, draft, isLocked, onSelect, onChange, onDelete }: EntryProp
     >
       <div className="team-entry">
         <Avatar bot={bot} large />
-        <button type="button" aria-label={bot.name} aria-describedby={lineId} onClick={onSelect}>
+        <button
+          ref={wasOpen ? takeLostFocus : undefined}
+          type="button"
+          aria-label={bot.name}
+          aria-describedby={lineId}
+          onClick={onSelect}
+        >
           {bot.name}
         </button>
         <span className="about">

@@ -49,6 +49,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
     set,
     setDraft,
     focusComposer,
+    goOnWriting,
     openMobileComposer,
     blur,
   } = conversations()
@@ -66,8 +67,6 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const showsStrips = !inLibrary && (state.reply || state.liveSelection?.bot === bot.id)
 
   const write = (text: string) => setDraft(draftKey, text)
-  /** On a phone the keyboard would come up unasked. */
-  const goOnWriting = () => mobile || focusComposer()
 
   function addFiles(added: File[]) {
     attachments.add(bot.id, added, draftKey)
@@ -108,6 +107,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
           onClick={() => {
             app().set({ messageTarget: null })
             history.scrollToBottom(true)
+            goOnWriting()
           }}
         >
           <ArrowDown aria-hidden />

@@ -8,6 +8,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
+import { takeLostFocus } from '#renderer/kit/return-focus.ts'
 import { conversations } from '../conversations.ts'
 import { BotExchange } from '../exchanges/bot-exchange.tsx'
 import { Transcript } from '../transcript/transcript.tsx'
@@ -49,6 +50,8 @@ function BotPill({ bot }: { bot: Bot }) {
   const mobile = usePhoneLayout()
   return (
     <button
+      // In a wide window the composer has the focus.
+      ref={mobile ? takeLostFocus : undefined}
       type="button"
       className="bot-pill"
       aria-label={`${bot.name}, ${t('View conversation details')}`}

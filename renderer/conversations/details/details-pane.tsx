@@ -54,7 +54,7 @@ export function DetailsPane() {
         {mobile ? (
           <BackToChat />
         ) : (
-          <IconButton title={t('Close details')} onClick={() => app().set({ pane: false })}>
+          <IconButton title={t('Close details')} onClick={close}>
             <X aria-hidden />
           </IconButton>
         )}
@@ -74,6 +74,12 @@ export function DetailsPane() {
       </section>
     </aside>
   )
+}
+
+/** The focus goes to what opens them again. */
+function close() {
+  app().set({ pane: false })
+  document.querySelector<HTMLElement>('.bot-pill')?.focus()
 }
 
 /** Has the focus while the screen is open, and gives it back to what opened it. */

@@ -27,7 +27,10 @@ export function FailedMessage({ entry }: { entry: OutboxEntry }) {
         <button
           type="button"
           className="button small"
-          onClick={() => void messageOutbox.retry(id).catch(showFailure)}
+          onClick={() => {
+            void messageOutbox.retry(id).catch(showFailure)
+            conversations().goOnWriting()
+          }}
         >
           {t('Retry send')}
         </button>

@@ -58,8 +58,7 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
 function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessage }) {
   const { visible } = useConversation()
   const sending = useConversations((state) => state.sending)
-  /** What had the focus is gone. On a phone the keyboard would come up unasked. */
-  const goOnWriting = () => app().isPhone() || conversations().focusComposer()
+  const { goOnWriting } = conversations()
   return (
     <QuestionChoices
       options={message.data.options ?? []}

@@ -93,6 +93,7 @@ function AgendaEvent({ event, now, openEvent }: EventProps) {
       <button
         type="button"
         title={action}
+        data-row={event.id}
         onClick={() => (link ? void meetings().agenda.openLink(link) : openEvent(event))}
       >
         <span className="title" title={title}>

@@ -2,6 +2,7 @@ import { Calendar, Clock } from 'lucide-react'
 import type { CalendarEvent } from '#common/records/calendar.ts'
 import { t } from '#renderer/data/texts.ts'
 import { inLocale, timesText } from '#renderer/kit/dates.ts'
+import { takeLostFocus } from '#renderer/kit/return-focus.ts'
 import './meeting-detail.css'
 
 export const fullDate = (value: string) =>
@@ -12,7 +13,9 @@ export function EventDetail({ event: { title, start, end } }: { event: CalendarE
   return (
     <article className="meeting-detail">
       <header className="meeting-heading">
-        <h1 className="meeting-title">{title}</h1>
+        <h1 className="meeting-title" tabIndex={-1} ref={takeLostFocus}>
+          {title}
+        </h1>
         <p className="meeting-meta">
           <span>
             <Calendar aria-hidden />

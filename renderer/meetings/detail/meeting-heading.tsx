@@ -5,6 +5,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeText } from '#renderer/kit/dates.ts'
 import { InlineText, WrappingField } from '#renderer/kit/editors/inline-text.tsx'
+import { takeLostFocus } from '#renderer/kit/return-focus.ts'
 import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { MeetingProcessing } from '../library/meeting-processing.tsx'
@@ -29,8 +30,8 @@ export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
   return (
     <header className="meeting-heading">
       <div className="title-line">
-        {meeting.local || isPending ? (
-          <h1 className="meeting-title" aria-label={meeting.title}>
+        <h1 className="meeting-title" aria-label={meeting.title} tabIndex={-1} ref={takeLostFocus}>
+          {meeting.local || isPending ? (
             <span className="inline-text">
               <WrappingField
                 readOnly
@@ -39,10 +40,17 @@ export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
                 value={meeting.title}
               />
             </span>
-          </h1>
-        ) : (
-          <MeetingTitle meeting={meeting} />
-        )}
+          ) : (
+            <InlineText
+              draftKey={draftKey(meeting, 'title')}
+              value={meeting.title}
+              label={t('Meeting title')}
+              placeholder={t('Meeting title')}
+              maxLength={240}
+              save={(title, replaced) => meetings().changes.saveTitle(meeting, title, replaced)}
+            />
+          )}
+        </h1>
         {isPhone && !meeting.local && <MeetingOptions meeting={meeting} />}
       </div>
       <Meta meeting={meeting} />
@@ -63,21 +71,6 @@ export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
         </p>
       )}
     </header>
-  )
-}
-
-function MeetingTitle({ meeting }: { meeting: Meeting }) {
-  return (
-    <h1 className="meeting-title">
-      <InlineText
-        draftKey={draftKey(meeting, 'title')}
-        value={meeting.title}
-        label={t('Meeting title')}
-        placeholder={t('Meeting title')}
-        maxLength={240}
-        save={(title, replaced) => meetings().changes.saveTitle(meeting, title, replaced)}
-      />
-    </h1>
   )
 }
 

@@ -51,7 +51,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
       onClick={({ target }) => target instanceof Element && !target.closest('button') && open()}
     >
       <MeetingAvatar meeting={meeting} directory={directory} />
-      <button type="button" className="open-meeting" data-meeting={id} onClick={open}>
+      <button type="button" className="open-meeting" data-row={id} onClick={open}>
         <strong>{title}</strong>
         <span className="about">
           <Subtitle meeting={meeting} />

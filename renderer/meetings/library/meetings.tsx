@@ -27,7 +27,7 @@ export function Meetings({ references, group }: LibraryScreenProps) {
   const { meetingTarget, calendarEvent } = useApp((place) => place)
   const openId = group ? '' : meetingTarget?.id
   const view = !group && calendarEvent ? 'event' : openId ? 'meeting' : 'list'
-  useReturnToRow(openId)
+  useReturnToRow(openId || (group ? undefined : calendarEvent?.id))
   const scrollKey = `meetings:${calendarEvent?.id ?? (openId || 'list')}`
 
   const content = (
@@ -53,7 +53,7 @@ export function Meetings({ references, group }: LibraryScreenProps) {
   )
 }
 
-/** Whoever comes back from a meeting goes on at its row. */
+/** Whoever comes back from a meeting or an event goes on at its row. */
 function useReturnToRow(openId = '') {
   const isPhone = usePhoneLayout()
   const lastOpen = useRef('')
@@ -64,7 +64,7 @@ function useReturnToRow(openId = '') {
     return tryEachFrame(() => {
       // The user is somewhere else by now.
       if (document.activeElement !== document.body) return true
-      const row = document.querySelector<HTMLElement>(`.open-meeting[data-meeting="${CSS.escape(left)}"]`)
+      const row = document.querySelector<HTMLElement>(`[data-row="${CSS.escape(left)}"]`)
       // A phone returns to where the list was scrolled to.
       row?.focus({ preventScroll: isPhone })
       return row !== null

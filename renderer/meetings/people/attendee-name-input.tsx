@@ -90,14 +90,15 @@ export function AttendeeNameInput({
     setOpen(false)
     // Somebody else may have the same name.
     void draft.flush(isOther)
-    field.current?.blur()
+    // The focus may have been among the people: the keyboard goes on from the name.
+    place.current?.focus({ preventScroll: true })
   }
 
   function leave({ relatedTarget }: FocusEvent) {
     // Somebody who looks at another window hasn't left the field.
     if (phone || document.activeElement === field.current) return
     if (document.getElementById(popoverId)?.contains(relatedTarget)) return
-    if (place.current?.contains(relatedTarget)) setOpen(false)
+    if (relatedTarget !== place.current && place.current?.contains(relatedTarget)) setOpen(false)
     else submit()
   }
 
@@ -128,7 +129,7 @@ export function AttendeeNameInput({
 
   return (
     <>
-      <span ref={place} className="attendee-name">
+      <span ref={place} className="attendee-name" tabIndex={-1}>
         <FittedInput
           ref={field}
           aria-label={label ?? t('Attendee name: {{v0}}', { v0: value })}

@@ -130,7 +130,7 @@ function useStepChange(step: OnboardingStep, isBusy: boolean) {
   if (shown.step !== step) setShown({ step, direction: isLater(step, shown.step) ? 'forward' : 'back' })
 
   const ref = useRef<HTMLFormElement>(null)
-  const focused = useRef(step)
+  const focused = useRef<OnboardingStep>(undefined)
   useLayoutEffect(() => {
     // What is disabled can't be focused.
     if (isBusy || focused.current === step) return
