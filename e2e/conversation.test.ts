@@ -56,7 +56,10 @@ test.each([
       .getByRole('article', { name: 'Otto reply' })
       .filter({ hasText: 'The 10:06 it is.' })
     await answer.getByText('it’s in your calendar').waitFor()
-    await transcript.getByRole('status').filter({ hasText: 'Message from Otto' }).waitFor()
+    await page
+      .getByRole('status')
+      .filter({ hasText: /Message from Otto: .*The 10:06 it is/ })
+      .waitFor()
 
     await answer.hover()
     await answer.getByRole('button', { name: 'Add reaction' }).click()

@@ -1,14 +1,16 @@
 import { Check, Copy, Reply, SmilePlus } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { mobileFeedback } from '#renderer/kit/phone/mobile-feedback.ts'
+import { joinLines } from '../join-lines.ts'
 import { MessageFocusMenu } from './message-focus-menu.tsx'
 import { bubbleOf, watchMessageGestures } from './message-gestures.ts'
 import { MessagePopup } from './message-popup.tsx'
-import { react } from './reactions.ts'
+import { messageReactions, react } from './reactions.ts'
 import './message-actions.css'
 
 export { messageReactions } from './reactions.ts'
@@ -136,6 +138,7 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
           ref={opener}
           className="small"
           title={t('Add reaction')}
+          aria-description={describe(message)}
           aria-haspopup="dialog"
           aria-expanded={menu !== undefined}
           onClick={({ currentTarget }) => {
@@ -166,6 +169,11 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
       </span>
     </>
   )
+}
+
+/** The keyboard stops once at each message, so this stop tells which one it is. */
+function describe({ content, data }: ChatMessage) {
+  return joinLines(messageReactions(data).label, plainTextPreview(content.slice(0, 300)))
 }
 
 /** Farther from the pointer than this, the toolbar of a long answer comes after it. */

@@ -62,7 +62,6 @@ export const MessageRow = memo(function MessageRow({
       aria-label={isUser ? t('Your message') : t('{{v0}} reply', { v0: botName })}
       className={[...classes, isEntering && 'message-enter'].filter(Boolean).join(' ')}
     >
-      {!(isUser && hasText) && actions}
       {reference && (
         <p className="live-meeting-card">
           <MeetingPlatformIcon source={reference.source} />
@@ -81,11 +80,12 @@ export const MessageRow = memo(function MessageRow({
       {isUser && files}
       {(hasText || hasCard) && (
         <div className="message-text">
-          {isUser && hasText && actions}
           <MessageBubble message={message} content={content} botId={botId} answer={answer} />
+          {isUser && hasText && actions}
         </div>
       )}
       {!isUser && files}
+      {!(isUser && hasText) && actions}
       <time className="message-time" dateTime={created_at}>
         {messageTime(created_at)}
       </time>

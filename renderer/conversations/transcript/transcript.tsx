@@ -1,5 +1,7 @@
 import { MessageCircleOff } from 'lucide-react'
 import { Fragment, startTransition, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { app, useApp } from '#renderer/app/app.ts'
@@ -122,16 +124,22 @@ export function Transcript({ bot }: { bot: Bot }) {
 
 type AnswerAnnouncementProps = { from: string; messages: readonly ChatMessage[] }
 
-/** Tells those who don't see the transcript that the bot has answered. */
+/** Reads the bot's answer to those who don't see it. */
 function AnswerAnnouncement({ from, messages }: AnswerAnnouncementProps) {
   const [openedAt] = useState(Date.now)
   const last = messages.at(-1)
   const isAnswered = last?.role === 'assistant' && Date.parse(last.created_at) > openedAt
-  return (
+  // Whoever reads the conversation itself finds each message once.
+  return createPortal(
     <p className="visually-hidden" role="status">
       {/* Only what is new on the page is read out. */}
-      {isAnswered && <span key={last.id}>{t('Message from {{v0}}', { v0: from })}</span>}
-    </p>
+      {isAnswered && (
+        <span key={last.id}>
+          {t('Message from {{v0}}', { v0: from })}: {plainTextPreview(last.content)}
+        </span>
+      )}
+    </p>,
+    document.body,
   )
 }
 
