@@ -46,8 +46,7 @@ export function ComposerAttachments({
       <IconButton
         ref={button}
         title={t('Attach files')}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
+        {...(isPhone && { 'aria-haspopup': 'menu', 'aria-expanded': isOpen })}
         disabled={disabled}
         // The phone's keyboard would close.
         onMouseDown={(event) => isPhone && event.preventDefault()}

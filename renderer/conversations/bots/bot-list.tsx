@@ -173,7 +173,12 @@ export function BotList({
           <MobileAnimatedList allSizes as="ul" className="pinned" aria-label={t('Pinned Bots')}>
             {pinned.map((bot) => (
               <li key={bot.id}>
-                <button {...entry(bot)} title={bot.name} aria-label={bot.name}>
+                <button
+                  {...entry(bot)}
+                  title={bot.name}
+                  aria-label={bot.name}
+                  aria-description={bot.unread > 0 ? t('Unread activity') : undefined}
+                >
                   <span className="picture">
                     {avatar(bot)}
                     {bot.unread > 0 && <UnreadDot />}

@@ -26,6 +26,8 @@ type SwipeReferenceProps = {
   onDelete?: () => Promise<unknown>
   /** Names the button that deletes; without it the row is a meeting's. */
   deleteLabel?: string
+  /** What that deletes, if the name leaves it open. */
+  deleted?: string
   /** Makes this a bot's row: a swipe to the right reveals this action. */
   leadingAction?: SwipeAction
   /** Revealed beside the delete button. */
@@ -44,6 +46,7 @@ export function SwipeReference({
   onReference,
   onDelete,
   deleteLabel,
+  deleted,
   leadingAction,
   trailingAction,
   menuActions = [],
@@ -190,6 +193,7 @@ export function SwipeReference({
           className="swipe-delete-button"
           data-swipe-button
           aria-label={deleteLabel ?? t('Delete meeting')}
+          aria-description={deleted}
           aria-busy={deleting}
           disabled={deleting}
           onFocus={() => swipe.open('left')}

@@ -41,6 +41,7 @@ export function PhoneAction(props: ActionRowProps) {
           if (!isWaiting) await actions.remove(action)
         }}
         deleteLabel={t('Delete action')}
+        deleted={title}
         menuLabel={t('Action options')}
       >
         {/* biome-ignore lint/a11y/useSemanticElements: a field set would draw a box. */}

@@ -62,6 +62,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
           <IconButton
             className="small quick-reference"
             title={isReferenced ? t('Unreference') : t('Reference meeting in chat')}
+            aria-description={title}
             aria-pressed={isReferenced}
             onClick={refer}
           >
@@ -80,6 +81,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
     <SwipeReference
       referenced={isReferenced}
       disabled={!canRefer}
+      deleted={title}
       onReference={refer}
       onDelete={onRemove && (() => onRemove(meeting).catch(app().fail))}
     >

@@ -103,11 +103,15 @@ export function OnboardingSteps({ onboarding }: { onboarding: Onboarding }) {
 function Progress({ steps, step }: { steps: readonly OnboardingStep[]; step: OnboardingStep }) {
   const position = steps.indexOf(step) + 1 || 1
   return (
-    <ol className="progress" aria-label={t('Step {{v0}} of {{v1}}', { v0: position, v1: steps.length })}>
+    <div
+      className="progress"
+      role="img"
+      aria-label={t('Step {{v0}} of {{v1}}', { v0: position, v1: steps.length })}
+    >
       {steps.map((each) => (
-        <li key={each} aria-current={each === step ? 'step' : undefined} />
+        <i key={each} data-current={each === step || undefined} />
       ))}
-    </ol>
+    </div>
   )
 }
 

@@ -19,21 +19,25 @@ export function MobileDock() {
 
   return (
     <nav className="mobile-dock" aria-label={t('Mobile views')}>
-      {tabs.map(({ section, icon, label }) => (
-        <button
-          key={section}
-          type="button"
-          aria-label={label()}
-          aria-current={current === section ? 'page' : undefined}
-          onClick={() => app().go(openedSection(section))}
-        >
-          <span className="tab-icon">
-            <MobileTabIcon name={icon} selected={current === section} />
-            {section === 'team' && hasUnread && <UnreadDot label={t('Unread messages')} />}
-          </span>
-          <span aria-hidden>{label()}</span>
-        </button>
-      ))}
+      {tabs.map(({ section, icon, label }) => {
+        const isUnread = section === 'team' && hasUnread
+        return (
+          <button
+            key={section}
+            type="button"
+            aria-label={label()}
+            aria-description={isUnread ? t('Unread messages') : undefined}
+            aria-current={current === section ? 'page' : undefined}
+            onClick={() => app().go(openedSection(section))}
+          >
+            <span className="tab-icon">
+              <MobileTabIcon name={icon} selected={current === section} />
+              {isUnread && <UnreadDot />}
+            </span>
+            <span aria-hidden>{label()}</span>
+          </button>
+        )
+      })}
     </nav>
   )
 }

@@ -7,12 +7,14 @@ type CodeInputProps = {
   ref: Ref<HTMLInputElement>
   value: string
   disabled: boolean
+  /** The id of what tells where the code is. */
+  describedBy: string
   onChange: (code: string) => void
   /** The sixth digit was typed, or a whole code pasted. */
   onComplete: (code: string) => void
 }
 
-export function CodeInput({ ref, value, disabled, onChange, onComplete }: CodeInputProps) {
+export function CodeInput({ ref, value, disabled, describedBy, onChange, onComplete }: CodeInputProps) {
   // A whole code replaces whatever was typed before, wherever the caret stood.
   function takeWholeCode(event: ClipboardEvent) {
     const code = onlyDigits(event.clipboardData.getData('text/plain'))
@@ -25,6 +27,7 @@ export function CodeInput({ ref, value, disabled, onChange, onComplete }: CodeIn
     <OTPInput
       ref={ref}
       aria-label={t('Code (sign-in)')}
+      aria-describedby={describedBy}
       autoComplete="one-time-code"
       autoFocus
       maxLength={6}

@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Translated } from '#renderer/data/translated.tsx'
@@ -26,6 +26,7 @@ export function EmailCode(options: EmailCodeOptions) {
   const { step, code, request, error, notice } = state
   const page = useRef<HTMLElement>(null)
   const input = useRef<HTMLInputElement>(null)
+  const lead = useId()
   const busy = request !== 'none'
   const wait = secondsToWait(state)
   useVisibleHeight(page)
@@ -59,7 +60,7 @@ export function EmailCode(options: EmailCodeOptions) {
           <BrandLogo />
         </span>
         <h1>{step === 'email' ? t('Continue to Tandelo') : t('Enter your code')}</h1>
-        <p className="lead">
+        <p id={lead} className="lead">
           {step === 'email' ? (
             t('Enter your email to sign in')
           ) : (
@@ -86,6 +87,7 @@ export function EmailCode(options: EmailCodeOptions) {
                   ref={input}
                   value={code}
                   disabled={busy}
+                  describedBy={lead}
                   onChange={signIn.changeCode}
                   onComplete={signIn.verifyCode}
                 />

@@ -62,7 +62,9 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
         <JobTime job={job} onTrigger={onTrigger} />
       </div>
       <Toggle
-        label={job.enabled ? t('Pause {{v0}}', { v0: title }) : t('Resume {{v0}}', { v0: title })}
+        // “Pause …, on” would say the contrary.
+        label={title}
+        title={job.enabled ? t('Pause {{v0}}', { v0: title }) : t('Resume {{v0}}', { v0: title })}
         checked={job.enabled}
         pending={saving}
         onChange={setEnabled}
