@@ -88,9 +88,7 @@ export async function finishDirectAttachment(
 /** Brings a file to its bot; resolves with the fields that its message needs. */
 export async function uploadChatAttachment(bot: string, file: LocalAttachment, owner?: string) {
   const user = await signedInUser()
-  // A late upload of somebody who has signed out must not take the queue over.
   if (owner && owner !== user) throw new Error('Account changed')
-  await attachmentUploads.setOwner(user)
   return attachmentUploads.enqueue(user, bot, file)
 }
 
@@ -105,8 +103,10 @@ export async function retryChatAttachment(file: LocalAttachment) {
     : finishDirectAttachment(user, bot, file, chatTransport)
 }
 
+/** Resolves once the queue has the user's files. */
 async function signedInUser() {
   const session = await initialize()
   if (!session) throw new Error('Account changed')
+  await attachmentUploads.setOwner(session.user.id)
   return session.user.id
 }

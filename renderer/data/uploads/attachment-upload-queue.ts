@@ -2,6 +2,7 @@ import { AnswerError, isFinalRefusal } from '#common/answer-error.ts'
 import { attachmentId, attachmentManifest } from '#common/attachment-address.ts'
 import type { Attachment } from '#common/records/attachment.ts'
 import { withNamedLock } from '../named-lock.ts'
+import { createPerOwner } from '../per-owner.ts'
 import { isPhotoAttachment, type PreparedPhoto } from '../photo-preparation.ts'
 import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
@@ -43,44 +44,56 @@ const rememberedAnswers = 256
 const originalMissing = () =>
   new AnswerError('Original is not saved on this device. Reattach the file to retry.', 422)
 
+/** The files on their way to the service, of whoever is signed in. */
+export function createAttachmentUploadQueue(options: UploadQueueOptions) {
+  const { of, current, setOwner } = createPerOwner((user) => openUserUploads(user, options))
+  return {
+    /** Goes on with the files of another user, or of none; resolves once they are loaded. */
+    setOwner,
+    /** Resolves with the record to send: after the small copy of a photo, after the whole of any other file. */
+    enqueue: async (user: string, bot: string, file: LocalAttachment) => of(user).enqueue(bot, file),
+    /** Resolves once the service has the whole file. */
+    finish: async (user: string, bot: string, file: LocalAttachment) => of(user).finish(bot, file),
+    /** Tries everything now: the network or the user may be back. */
+    wake: () => current()?.wake(),
+  }
+}
+
 /**
- * The files on their way to the service, kept on the device until it has them whole. Of a photo it sends a small copy
- * first, so that the message can go and its bot can see the picture at once.
+ * One user's files on their way to the service, kept on the device until it has them whole. Of a photo it sends a small
+ * copy first, so that the message can go and its bot can see the picture at once.
  */
-export function createAttachmentUploadQueue({
-  storage,
-  prepare,
-  preview,
-  original,
-  status,
-  onStored,
-}: UploadQueueOptions) {
-  let owner: string | null = null
-  let generation = 0
-  let loading: Promise<void> = Promise.resolve()
+function openUserUploads(
+  owner: string,
+  { storage, prepare, preview, original, status, onStored }: UploadQueueOptions,
+) {
+  let hasEnded = false
   let admission: Promise<unknown> = Promise.resolve()
+  // All by the file's id.
   const entries = new Map<string, AttachmentUploadEntry>()
   const completed = new Map<string, ServiceRecord>()
   /** Refused for good: sent again only when something may have changed, not by the clock. */
   const refused = new Set<string>()
   const preparations = new Map<string, Promise<ServiceRecord>>()
   const originals = new Map<string, Promise<ServiceRecord>>()
-  const retries = createRetryTimer(() => void sendHeld((key) => !refused.has(key)), {
+  const retries = createRetryTimer(() => void sendHeld((id) => !refused.has(id)), {
     cap: 60_000,
     doublings: 6,
   })
   const withSlot = createSlots(uploadsAtOnce)
 
-  const keyOf = ({ owner: user, id }: { owner: string; id: string }) => `${user}/${id}`
+  const loading = load()
+  wake()
 
-  function requireOwner(user: string) {
-    if (user !== owner) throw new Error('Account changed')
+  /** Nothing more is sent for a user who has left. */
+  function requireOwner() {
+    if (hasEnded) throw new Error('Account changed')
   }
 
-  async function admit(user: string, bot: string, file: LocalAttachment) {
-    requireOwner(user)
+  async function admit(bot: string, file: LocalAttachment) {
+    requireOwner()
     const id = attachmentId(file)
-    const held = entries.get(keyOf({ owner: user, id }))
+    const held = entries.get(id)
     if (held) return held
     const given = file.blob ?? file.file
     if (!given) throw originalMissing()
@@ -90,7 +103,7 @@ export function createAttachmentUploadQueue({
     const { attachment_id, vision_ready, client_prepared, upload_status } = file
     const local = { id, name, mimeType, size, path, blob, workspace }
     const entry: AttachmentUploadEntry = {
-      owner: user,
+      owner,
       id,
       path: bot,
       body: { attachments: [{ ...local, attachment_id, vision_ready, client_prepared, upload_status }] },
@@ -98,8 +111,7 @@ export function createAttachmentUploadQueue({
       state: 'pending',
     }
     await storage.put(entry)
-    requireOwner(user)
-    entries.set(keyOf(entry), entry)
+    entries.set(id, entry)
     return entry
   }
 
@@ -109,7 +121,7 @@ export function createAttachmentUploadQueue({
     const dropped: AttachmentUploadEntry[] = []
     const bytes = () => kept.reduce((sum, { body }) => sum + body.attachments[0].size, size)
     while (kept.length >= mostFiles || bytes() > mostBytes) {
-      const oldest = kept.find((entry) => refused.has(keyOf(entry)))
+      const oldest = kept.find((entry) => refused.has(entry.id))
       if (!oldest) {
         throw new Error('Pending uploads exceed local storage limits. Let uploads finish before adding more.')
       }
@@ -118,7 +130,7 @@ export function createAttachmentUploadQueue({
     }
     for (const entry of dropped) {
       await storage.remove(entry)
-      entries.delete(keyOf(entry))
+      entries.delete(entry.id)
     }
   }
 
@@ -128,28 +140,28 @@ export function createAttachmentUploadQueue({
     entry: AttachmentUploadEntry,
     work: () => Promise<ServiceRecord>,
   ) {
-    const key = keyOf(entry)
-    const running = tasks.get(key)
+    const { id } = entry
+    const running = tasks.get(id)
     if (running) return running
-    refused.delete(key)
+    refused.delete(id)
     const task = work()
       .catch((error) => {
-        if (isFinalRefusal(error)) refused.add(key)
+        if (isFinalRefusal(error)) refused.add(id)
         throw error
       })
       .finally(() => {
-        tasks.delete(key)
+        tasks.delete(id)
         const isIdle = (held: string) => !refused.has(held) && !preparations.has(held) && !originals.has(held)
-        if ([...entries.keys()].some(isIdle)) retries.schedule()
+        if (!hasEnded && [...entries.keys()].some(isIdle)) retries.schedule()
       })
-    tasks.set(key, task)
+    tasks.set(id, task)
     return task
   }
 
   /** Resolves as soon as the file's message can go. */
   function prepareEntry(entry: AttachmentUploadEntry) {
     return once(preparations, entry, async () => {
-      requireOwner(entry.owner)
+      requireOwner()
       const [file] = entry.body.attachments
       const isVisible = file.vision_ready || (await sendPreview(entry))
       const whole = sendOriginal(entry)
@@ -165,8 +177,8 @@ export function createAttachmentUploadQueue({
     return inTurn(entry, async (isStored) => {
       if (!isStored || file.vision_ready) return file.vision_ready
       const photo = await prepare(file)
-      requireOwner(entry.owner)
-      if (photo) Object.assign(file, await preview(entry.owner, entry.path, file, photo))
+      requireOwner()
+      if (photo) Object.assign(file, await preview(owner, entry.path, file, photo))
       else file.preparationUnsupported = true
       await storage.update(entry, { body: entry.body })
       return photo !== null
@@ -176,37 +188,37 @@ export function createAttachmentUploadQueue({
   function sendOriginal(entry: AttachmentUploadEntry) {
     return once(originals, entry, () =>
       inTurn(entry, async (isStored) => {
-        const { owner: user, path: bot, body } = entry
+        const { path: bot, body } = entry
         const [file] = body.attachments
         // A record that is gone tells that another tab has brought the file to the service.
-        let answer = isStored ? undefined : await status(user, bot, file).catch(() => undefined)
+        let answer = isStored ? undefined : await status(owner, bot, file).catch(() => undefined)
         if (answer?.upload_status !== 'ready') {
           answer = await withSlot(() => {
-            requireOwner(user)
-            return original(user, bot, file)
+            requireOwner()
+            return original(owner, bot, file)
           })
         }
         if (answer.upload_status !== 'ready') throw new Error('Original is still uploading')
         // The service has the file whether or not its record can be removed: one left over is sent again later.
         await storage.remove(entry).catch(() => {})
-        complete(keyOf(entry), answer)
+        complete(entry.id, answer)
         onStored?.(entry.id, answer)
         return answer
       }),
     )
   }
 
-  function complete(key: string, answer: ServiceRecord) {
-    completed.set(key, answer)
+  function complete(id: string, answer: ServiceRecord) {
+    completed.set(id, answer)
     const [oldest] = completed.keys()
     if (completed.size > rememberedAnswers && oldest !== undefined) completed.delete(oldest)
-    entries.delete(key)
+    entries.delete(id)
     retries.reset()
   }
 
   /** One tab at a time works on a file, and each sees first what the others have done. */
   function inTurn<Result>(entry: AttachmentUploadEntry, work: (isStored: boolean) => Promise<Result>) {
-    return withNamedLock(`attachment-uploads/${keyOf(entry)}`, async () => {
+    return withNamedLock(`attachment-uploads/${owner}/${entry.id}`, async () => {
       const stored = await storage.read(entry)
       const [file] = entry.body.attachments
       if (stored) Object.assign(file, stored.body.attachments[0], { blob: file.blob })
@@ -214,79 +226,60 @@ export function createAttachmentUploadQueue({
     })
   }
 
-  async function sendHeld(isDue: (key: string) => boolean) {
+  async function sendHeld(isDue: (id: string) => boolean) {
     retries.cancel()
     try {
       await loading
     } catch {
       return // Whoever set the owner has been told.
     }
-    for (const [key, entry] of entries) {
-      if (isDue(key)) prepareEntry(entry).catch(() => {}) // Its own end schedules the next try.
+    if (hasEnded) return
+    for (const [id, entry] of entries) {
+      if (isDue(id)) prepareEntry(entry).catch(() => {}) // Its own end schedules the next try.
     }
   }
 
-  const wake = () => void sendHeld(() => true)
+  function wake() {
+    void sendHeld(() => true)
+  }
 
-  async function load(user: string) {
-    const mine = generation
-    try {
-      const stored = await storage.load(user)
-      if (generation !== mine) return
-      for (const entry of stored) entries.set(keyOf(entry), entry)
-      wake()
-    } catch (error) {
-      if (generation === mine) {
-        owner = null
-        loading = Promise.resolve()
-      }
-      throw error
-    }
+  async function load() {
+    for (const entry of await storage.load(owner)) entries.set(entry.id, entry)
   }
 
   return {
-    /** Goes on with the files of another user, or of none; resolves once they are loaded. */
-    setOwner(next: string | null) {
-      if (next === owner) return loading
-      owner = next
-      generation += 1
-      retries.end()
-      for (const memory of [entries, completed, refused]) memory.clear()
-      loading = next === null ? Promise.resolve() : load(next)
-      return loading
-    },
+    loading,
+    wake,
 
-    /** Resolves with the record to send: after the small copy of a photo, after the whole of any other file. */
-    async enqueue(user: string, bot: string, file: LocalAttachment): Promise<ServiceRecord> {
-      requireOwner(user)
+    async enqueue(bot: string, file: LocalAttachment): Promise<ServiceRecord> {
       await loading
-      const done = completed.get(keyOf({ owner: user, id: attachmentId(file) }))
+      const done = completed.get(attachmentId(file))
       if (done) return done
       if (file.upload_status === 'ready') return attachmentManifest(file)
-      const admitted = admission.then(() => admit(user, bot, file))
+      const admitted = admission.then(() => admit(bot, file))
       admission = admitted.catch(() => {})
       return prepareEntry(await admitted)
     },
 
-    /** Resolves once the service has the whole file. */
-    async finish(user: string, bot: string, file: LocalAttachment): Promise<ServiceRecord> {
+    async finish(bot: string, file: LocalAttachment): Promise<ServiceRecord> {
       await loading
       const id = attachmentId(file)
-      const key = keyOf({ owner: user, id })
-      const done = completed.get(key)
+      const done = completed.get(id)
       if (done) return done
       // Another tab may have begun the upload.
-      const entry = entries.get(key) ?? (await storage.read({ owner: user, id }))
+      const entry = entries.get(id) ?? (await storage.read({ owner, id }))
       if (entry) {
         await prepareEntry(entry)
-        return completed.get(key) ?? sendOriginal(entry)
+        return completed.get(id) ?? sendOriginal(entry)
       }
-      const known = await status(user, bot, file)
+      const known = await status(owner, bot, file)
       if (known.upload_status === 'ready') return known
       throw originalMissing()
     },
 
-    /** Tries everything now: the network or the user may be back. */
-    wake,
+    end() {
+      hasEnded = true
+      retries.cancel()
+    },
   }
 }
