@@ -109,6 +109,8 @@ export function publish(entry: DraftEntry, changes: Partial<InlineDraft>) {
 
 export function changeDraft(entry: DraftEntry, text: string, autoSave = true) {
   entry.savesItself = autoSave
+  // What is typed now waits until its user asks for it to be saved.
+  if (!autoSave) entry.heldUpFor = undefined
   publish(entry, { text, saved: false, ...(entry.isOptimistic && { error: '' }) })
   clearTimeout(entry.timer)
   if (autoSave && !entry.state.error) entry.timer = setTimeout(() => void flush(entry), autosaveDelay)
@@ -177,8 +179,9 @@ async function save(entry: DraftEntry, send: SaveDraft) {
     publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
     entry.force = !entry.isOptimistic && (wasForced || entry.force)
-    // Other texts are saved only when their user says so.
-    const isHeldUp = entry.savesItself && !entry.isOptimistic && isOutage(failure)
+    // Its user has asked for just this, and for nothing else since.
+    const isWanted = text !== base && text === entry.state.text
+    const isHeldUp = (entry.savesItself || isWanted) && !entry.isOptimistic && isOutage(failure)
     entry.heldUpFor = isHeldUp ? owner : undefined
     if (isHeldUp) retries.schedule()
     if (isQuiet && isClean(entry.state)) {

@@ -183,8 +183,8 @@ test('what was given up during an outage stays given up', async () => {
   expect(draft()).toMatchObject({ text: 'one', error: '', dirty: false })
 })
 
-test('a text that is only saved when its user says so waits for them also after an outage', async () => {
-  const save = saves().mockRejectedValueOnce(lateError())
+test('after an outage a text that waits for its user’s word is saved only as they wished it', async () => {
+  const save = saves().mockRejectedValueOnce(lateError()).mockRejectedValueOnce(lateError())
   const { draft } = field({ save })
   draft().change('two', false)
   await draft().flush()
@@ -192,6 +192,12 @@ test('a text that is only saved when its user says so waits for them also after 
   publishEvent(null)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(save).toHaveBeenCalledTimes(1)
+
+  await draft().retry()
+  publishEvent(null)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(save.mock.lastCall).toEqual(['tw', 'one'])
+  expect(draft()).toMatchObject({ error: '', saved: true })
 })
 
 test('a failed optimistic save puts the saved text back, but never over newer words', async () => {
