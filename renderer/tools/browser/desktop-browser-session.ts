@@ -10,6 +10,7 @@ import { timeLimits } from '#renderer/data/time-limits.ts'
 import type { HandoffAnswer } from '../finish-browser-handoff.ts'
 import type { BrowserNotices } from './browser-notices.ts'
 import { createBrowserView } from './browser-view.ts'
+import { createDone, nextHandoff } from './handoffs.ts'
 import { createLoginWarning } from './login-warning.ts'
 import { createTurns } from './turns.ts'
 
@@ -56,8 +57,6 @@ type Surroundings = {
   onFinish: (handoff: ChatMessage, answer: HandoffAnswer) => Promise<unknown>
 }
 
-export const isPending = ({ data }: ChatMessage) => data.status === 'pending'
-
 /**
  * One bot's browser in the desktop app. The main process lays it over the window; this decides when, and whether the
  * user only watches or uses it.
@@ -78,6 +77,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   const { getState: get, setState: set } = store
   const turns = createTurns()
   const view = createBrowserView(bot, bridge, computer)
+  const tellDone = createDone(bot, api)
   let isMounted = false
   /** The user closed the view, or it closed by itself, since it was last asked for. */
   let isDismissed = false
@@ -85,7 +85,6 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   let departures = 0
   /** The user means to use the browser. Whenever they don't, control is given back. */
   let wantsControl = false
-  let completionId: string | undefined
   const warnOfLogins = createLoginWarning((text) => notices.warn(text, get().isExpanded))
   /** The place that the main process has left for the request for help. */
   let hasHandoffPlace = false
@@ -108,6 +107,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         if (isMounted) await work()
       } catch (failure) {
         wantsControl = false
+        // The user is still in front of it, even where the page has been taken off the window: it can be watched.
+        if (!isOver() && get().isExpanded) await show(false).catch(() => {})
         report(failure)
       }
       if (!wantsControl && !control.isOwed(bot)) await control.release(bot).catch(report)
@@ -236,9 +237,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         if (!isOver()) enterControl()
       } catch (failure) {
         // Who has left already needn't hear of it.
-        if (isOver()) return
-        if (get().isExpanded) await show(false)
-        throw failure
+        if (!isOver()) throw failure
       }
     })
   }
@@ -271,24 +270,15 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
       const { handoff } = get()
       wantsControl = false
       notices.endControl()
-      try {
-        if (handoff) await onFinish(handoff, answer)
-        else {
-          completionId ??= crypto.randomUUID()
-          set({ isUnfinished: true })
-          // The bot may go on in a moment: nothing more of the user's may reach the page.
-          await show(false)
-          await control.releaseAnywhere(bot)
-          const done = requestPath('bots', bot, 'browser-done')
-          await api(done, 'POST', { request_id: completionId }, limit)
-          await shrink()
-        }
-      } catch (failure) {
-        // Answering has taken the page off the window.
-        if (!isOver() && get().isExpanded) await show(false)
-        throw failure
+      if (handoff) await onFinish(handoff, answer)
+      else {
+        set({ isUnfinished: true })
+        // The bot may go on in a moment: nothing more of the user's may reach the page.
+        await show(false)
+        await control.releaseAnywhere(bot)
+        await tellDone()
+        await shrink()
       }
-      completionId = undefined
       set({ isUnfinished: false })
       leave()
     }, true)
@@ -316,11 +306,10 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
   /** Takes over the bot's requests for help, answered ones too, whenever any changes. */
   function setHandoffs(handoffs: readonly ChatMessage[]) {
     const { handoff: known, isFinishing } = get()
-    const handoff = handoffs.find(isPending)
+    const { handoff, isAnswered } = nextHandoff(handoffs, known)
     if (handoff === known) return
     set({ handoff })
-    const isAnswered = handoffs.some((message) => message.id === known?.id && !isPending(message))
-    // Answered on another device: the bot goes on and needs its browser.
+    // Answered on another device.
     if (isAnswered && wantsControl && !isFinishing) void release()
     else void placeHandoff()
   }

@@ -13,7 +13,8 @@ import type { HandoffAnswer } from '../finish-browser-handoff.ts'
 import { createBrowserNotices } from './browser-notices.ts'
 import { BrowserOverlay } from './browser-overlay.tsx'
 import { BrowserPreview } from './browser-preview.tsx'
-import { createDesktopBrowserSession, isPending } from './desktop-browser-session.ts'
+import { createDesktopBrowserSession } from './desktop-browser-session.ts'
+import { isPending } from './handoffs.ts'
 import './browser.css'
 
 export type BrowserProps = {

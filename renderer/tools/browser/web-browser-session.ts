@@ -8,7 +8,7 @@ import { supportedAddress } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import type { HandoffAnswer } from '../finish-browser-handoff.ts'
-import { isPending } from './desktop-browser-session.ts'
+import { createDone, nextHandoff } from './handoffs.ts'
 import { createTurns } from './turns.ts'
 import type { createWindowOpener } from './viewer-window.ts'
 
@@ -50,9 +50,9 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
   }))
   const { getState: get, setState: set } = store
   const turns = createTurns()
+  const tellDone = createDone(bot, api)
   let viewer: Window | undefined
   let isMounted = false
-  let completionId: string | undefined
   /** A viewer is asked for; nobody waits for it whose window is closed. */
   let opening = new AbortController()
 
@@ -133,11 +133,8 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
         await control.release(bot)
         if (handoff) await onFinish(handoff, answer)
         else {
-          completionId ??= crypto.randomUUID()
           set({ isUnfinished: true })
-          const path = requestPath('bots', bot, 'browser-done')
-          await api(path, 'POST', { request_id: completionId }, { timeoutMs: timeLimits.browser })
-          completionId = undefined
+          await tellDone()
           set({ isUnfinished: false })
         }
         closeViewer()
@@ -157,12 +154,11 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
   /** Takes over the bot's requests for help, answered ones too, whenever any changes. */
   function setHandoffs(handoffs: readonly ChatMessage[]) {
     const { handoff: known, isFinishing, isOpened, isControlling, isBusy } = get()
-    const handoff = handoffs.find(isPending)
+    const { handoff, isAnswered } = nextHandoff(handoffs, known)
     if (handoff === known) return
     set({ handoff })
-    const isAnswered = handoffs.some((message) => message.id === known?.id && !isPending(message))
+    // Answered in the conversation or on another device.
     if (!isAnswered || isFinishing) return
-    // Answered in the conversation or on another device: the bot goes on and needs its browser.
     if (isBusy) closeViewer()
     if (isOpened || isControlling) void release()
   }

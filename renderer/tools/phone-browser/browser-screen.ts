@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { isPending } from '../browser/desktop-browser-session.ts'
+import { nextHandoff } from '../browser/handoffs.ts'
 import type { BrowserSession } from './browser-session.ts'
 import { createReconnectSchedule } from './reconnect-schedule.ts'
 import { createRemoteKeyboard, type KeyboardCommand } from './remote-keyboard.ts'
@@ -158,11 +158,10 @@ export function createBrowserScreen(
 
   /** Takes over the bot's requests for help, answered ones too, whenever any changes. */
   function setHandoffs(handoffs: readonly ChatMessage[]) {
-    const known = handoff
-    handoff = handoffs.find(isPending)
-    const isAnswered = handoffs.some((message) => message.id === known?.id && !isPending(message))
-    // Answered elsewhere: the bot goes on and needs its browser.
-    if (isAnswered && hasControl()) giveBack().catch(session.fail)
+    const next = nextHandoff(handoffs, handoff)
+    handoff = next.handoff
+    // Answered elsewhere.
+    if (next.isAnswered && hasControl()) giveBack().catch(session.fail)
   }
 
   function mount() {

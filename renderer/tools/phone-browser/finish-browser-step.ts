@@ -1,8 +1,6 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { requestPath } from '#common/request-path.ts'
 import type { Api } from '#renderer/data/create-api.ts'
-import { timeLimits } from '#renderer/data/time-limits.ts'
-import { isPending } from '../browser/desktop-browser-session.ts'
+import { createDone, isPending } from '../browser/handoffs.ts'
 
 export type BrowserConversation = {
   /** The bot's requests for help in its browser, answered ones too. */
@@ -15,7 +13,7 @@ export type BrowserConversation = {
 
 /** Tells the bot that the user is done in its browser, however often that is tried: the bot goes on once. */
 export function createBrowserStep(bot: string, api: Api, conversation: () => BrowserConversation) {
-  const request_id = crypto.randomUUID()
+  const tellDone = createDone(bot, api)
   let answered: ChatMessage | undefined
 
   return async function finish() {
@@ -25,8 +23,7 @@ export function createBrowserStep(bot: string, api: Api, conversation: () => Bro
     if (answered && answered.id !== handoff?.id) return
     answered = handoff
     if (handoff) return onAnswer(handoff)
-    const limit = { timeoutMs: timeLimits.browser }
-    await api(requestPath('bots', bot, 'browser-done'), 'POST', { request_id }, limit)
+    await tellDone()
     onFinish()
   }
 }
