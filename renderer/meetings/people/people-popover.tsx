@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, startTransition, useEffect, useRef, useState } from 'react'
 import type { Person } from '#common/records/person.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
@@ -38,6 +38,12 @@ type PeoplePopoverProps = Pick<
   onChoose: (person: Person | undefined) => void
 }
 
+/** More than it has room for. */
+const firstRows = 20
+
+/** What moves the rows watches each of them: with nine hundred, each key of a search would take a second. */
+const movedRows = 100
+
 /** What the arrow keys go through; rows that are fading out are inert. */
 export const choices = ':is(.cover, [data-choice]):enabled:not([inert] *)'
 
@@ -65,6 +71,9 @@ export function PeoplePopover({
   const search = useRef<HTMLInputElement>(null)
 
   const [current] = useState(given)
+  // With hundreds of people it opens at once, and those further down come a moment later.
+  const [isWhole, setWhole] = useState(false)
+  useEffect(() => startTransition(() => setWhole(true)), [])
 
   const isCurrent = ({ id }: Person) => id === current?.id
   const candidates = current && !people.some(isCurrent) ? [current, ...people] : people
@@ -116,7 +125,13 @@ export function PeoplePopover({
         onChange={({ currentTarget }) => setQuery(currentTarget.value)}
       />
       {(rows.length > 0 || !query) && (
-        <MobileAnimatedList as="ul" allSizes className="options" aria-label={listLabel}>
+        <MobileAnimatedList
+          as="ul"
+          allSizes
+          enabled={people.length <= movedRows}
+          className="options"
+          aria-label={listLabel}
+        >
           {nobody && !query && (
             <li key="nobody">
               <button
@@ -133,7 +148,7 @@ export function PeoplePopover({
               </button>
             </li>
           )}
-          {rows.map((person) => (
+          {(isWhole ? rows : rows.slice(0, firstRows)).map((person) => (
             <li key={person.id}>
               <PersonOption
                 person={person}
