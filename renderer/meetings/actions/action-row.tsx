@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import type { ActionItem } from '#common/records/action-item.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { useLocale } from '#renderer/data/texts.ts'
@@ -18,8 +19,8 @@ export type ActionRowProps = {
 }
 
 /** Something to be done, from a meeting or written by hand. */
-export function ActionRow(props: ActionRowProps) {
+export const ActionRow = memo(function ActionRow(props: ActionRowProps) {
   useLocale()
   const isPhone = usePhoneLayout()
   return isPhone ? <PhoneAction {...props} /> : <DesktopAction {...props} />
-}
+})

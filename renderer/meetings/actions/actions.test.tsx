@@ -2,7 +2,9 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ActionItem } from '#common/records/action-item.ts'
 import { mount } from '#renderer/mount.test-support.ts'
+import { showPhone } from '#renderer/phone.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import '#renderer/styles/layers.css'
 
 const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
@@ -28,7 +30,10 @@ const screen = (
   </>
 )
 
-beforeEach(() => page.viewport(1280, 840))
+beforeEach(() => {
+  document.documentElement.classList.remove('web-app')
+  return page.viewport(1280, 840)
+})
 
 test('keeps the blank that somebody makes before going on, though the service leaves it out', async () => {
   mount(screen)
@@ -156,7 +161,7 @@ test('finds in the form what stood there when the page went away, and makes it o
 })
 
 test('leads a phone from an action’s meeting back to the actions that it had chosen', async () => {
-  await page.viewport(390, 844)
+  await showPhone()
   app().go({ section: 'action-items' })
   mount(screen)
   const mine = page.getByRole('button', { name: 'Mine', exact: true })

@@ -1,5 +1,5 @@
 import { ListChecks } from 'lucide-react'
-import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
@@ -11,6 +11,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { ListGroup } from '#renderer/kit/list-group.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
+import { usePortions } from '#renderer/kit/use-portions.ts'
 import { useToday } from '#renderer/kit/use-today.ts'
 import type { LibraryScreenProps } from '../library/library-screen.ts'
 import { Meetings } from '../library/meetings.tsx'
@@ -115,8 +116,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
     () => chooseActions(own, { filters, search, today, user, people }),
     [own, filters, search, today, user, people],
   )
-  const first = useMemo(() => visible.slice(0, firstRows), [visible])
-  const shown = useDeferredValue(visible, first)
+  const shown = usePortions(visible, firstRows)
   // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one, and their names are translated.
   const groups = useMemo(() => groupActions(shown, filters), [shown, filters, today, locale])
 
@@ -138,7 +138,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
       )
     )
   return groups.map(([label, actions]) => (
-    <ListGroup key={label} label={label}>
+    <ListGroup key={label} label={label} count={actions.length}>
       {actions.map((action) => (
         <ActionRow
           key={action.id}

@@ -96,15 +96,32 @@ type BlocksProps = Omit<BlockProps, 'segments'> & { blocks: readonly (readonly S
 
 /** The recording tells of its time several times a second, and only another passage changes anything here. */
 const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksProps) {
-  return usePortions(blocks, firstBlocks).map((segments) => (
-    <TranscriptBlock
-      key={segments[0]?.index}
-      segments={segments}
-      activeIndex={segments.some(({ index }) => index === activeIndex) ? activeIndex : -1}
-      {...shared}
-    />
+  const shown = usePortions(blocks, firstBlocks)
+  // By their place in the meeting: what a search leaves stays in its part, and is not drawn anew.
+  const parts = useMemo(
+    () => Map.groupBy(shown, ([first]) => Math.floor((first?.index ?? 0) / partLength)),
+    [shown],
+  )
+  return [...parts].map(([part, blocks]) => (
+    <div
+      key={part}
+      className="transcript-part"
+      style={{ containIntrinsicHeight: `auto calc(${blocks.length} * var(--block-height))` }}
+    >
+      {blocks.map((segments) => (
+        <TranscriptBlock
+          key={segments[0]?.index}
+          segments={segments}
+          activeIndex={segments.some(({ index }) => index === activeIndex) ? activeIndex : -1}
+          {...shared}
+        />
+      ))}
+    </div>
   ))
 })
+
+/** The browser looks at each part for whether it is in view, and into those that are. */
+const partLength = 50
 
 function PlainTranscript({ meeting }: { meeting: Meeting }) {
   const isPhone = usePhoneLayout()

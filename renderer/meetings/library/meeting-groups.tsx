@@ -31,12 +31,12 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
   const shown = usePortions(all, firstRows)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups are known by their names, which are translated.
   const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown, locale])
-  const isHidden = ({ id }: Meeting) => found !== undefined && !found.has(id)
+  const isShown = ({ id }: Meeting) => found === undefined || found.has(id)
   return [...groups].map(([label, rows]) => (
     // In another language or time zone every row reads otherwise.
-    <ListGroup key={`${locale} ${timezone} ${label}`} label={label} hidden={rows.every(isHidden)}>
+    <ListGroup key={`${locale} ${timezone} ${label}`} label={label} count={rows.filter(isShown).length}>
       {rows.map((meeting) => (
-        <li key={meeting.id} className="meeting-item" hidden={isHidden(meeting)}>
+        <li key={meeting.id} className="meeting-item" hidden={!isShown(meeting)}>
           <MeetingRow
             meeting={meeting}
             directory={directory}
