@@ -22,7 +22,7 @@ export type LiveFile = {
 
 export type ShownMessage = Pick<LiveChatMessage, 'id' | 'role' | 'content'> & {
   files: string[]
-  isLeaving?: boolean
+  isLeaving: boolean
 }
 
 type Conversation = {
@@ -31,7 +31,8 @@ type Conversation = {
   isOpen: boolean
   isSending: boolean
   draft: string
-  error: string
+  /** What went wrong last here. What the meeting itself reports stands in `live`. */
+  failure: string
   files: LiveFile[]
   messages: ShownMessage[]
 }
@@ -43,7 +44,7 @@ const beginning = (meeting?: string): Conversation => ({
   isOpen: false,
   isSending: false,
   draft: '',
-  error: '',
+  failure: '',
   files: [],
   messages: [],
 })
@@ -58,14 +59,10 @@ type Options = {
 export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
   const store = createStore<LiveChatView>(() => ({ ...beginning(), live: undefined, isEnabled: false }))
   const { getState: view, setState: set } = store
-  /** Never shown again: the user put them away, or newer ones took their place. */
-  let dismissed = new Set<string>()
-  /** The question that the service hasn't confirmed; the same text and files are the same question. */
-  let pending: LiveQuestionRequest | undefined
-  /** The message id of the question that failed last. Perhaps only its answer got lost. */
-  let failed: string | undefined
-  /** The question as its user sees it until the main process tells of it. */
-  let sent: ShownMessage | undefined
+  /** Messages that the user has put away, or that newer ones pushed out. They fade, and are never shown again. */
+  const departed = new Map<string, 'fading' | 'gone'>()
+  /** The question that failed last. Perhaps only its answer got lost. */
+  let failed: LiveQuestionRequest | undefined
   let hasOpenedForError = false
   let isUploading = false
 
@@ -76,14 +73,12 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
   /** They are with the service, or nobody wants them any more. */
   function forgetFiles() {
     for (const { preview } of view().files) if (preview) URL.revokeObjectURL(preview)
-    pending = undefined
     set({ files: [] })
   }
 
   function startOver(meeting: string | undefined) {
     forgetFiles()
-    dismissed = new Set()
-    sent = undefined
+    departed.clear()
     failed = undefined
     hasOpenedForError = false
     isUploading = false
@@ -94,45 +89,33 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
   const changeFile = (id: string, change: Partial<LiveFile>) =>
     set(({ files }) => ({ files: files.map((file) => (file.id === id ? { ...file, ...change } : file)) }))
 
-  function leave(id: string) {
-    dismissed.add(id)
-    const { meeting } = view()
-    const drop = () => {
-      if (view().meeting === meeting)
-        set(({ messages }) => ({ messages: messages.filter((message) => message.id !== id) }))
-    }
-    if (fade() === 0) return drop()
-    set(({ messages }) => ({
-      messages: messages.map((message) => (message.id === id ? { ...message, isLeaving: true } : message)),
-    }))
-    setTimeout(drop, fade())
+  function depart(id: string) {
+    departed.set(id, 'fading')
+    setTimeout(() => {
+      departed.set(id, 'gone')
+      arrange()
+    }, fade())
   }
 
   /** Shows the newest few, in their order. */
-  function arrange(live: Live | undefined) {
-    const known: ShownMessage[] = (live?.messages ?? live?.replies ?? []).map(
-      ({ id, role, content, attachments }) => ({
+  function arrange() {
+    const { live, messages: shown } = view()
+    const all = live?.messages ?? live?.replies ?? []
+    for (const { id } of all.slice(0, -mostMessages)) {
+      if (departed.has(id)) continue
+      if (shown.some((message) => message.id === id)) depart(id)
+      else departed.set(id, 'gone')
+    }
+    const messages = all
+      .filter(({ id }) => departed.get(id) !== 'gone')
+      .map(({ id, role, content, attachments }) => ({
         id,
         role,
         content,
         files: attachments.map(({ name }) => name),
-      }),
-    )
-    if (known.some(({ id }) => id === sent?.id)) sent = undefined
-    const all = sent ? [...known, sent] : known
-    const shown = new Set(view().messages.map(({ id }) => id))
-    const outdated = all.slice(0, -mostMessages).filter(({ id }) => !dismissed.has(id))
-    for (const { id } of outdated) if (!shown.has(id)) dismissed.add(id)
-    const leaving = new Map(
-      view().messages.flatMap((message) => (message.isLeaving ? [[message.id, message]] : [])),
-    )
-    set({
-      messages: all.flatMap((message) => {
-        const fading = leaving.get(message.id)
-        return fading ? [fading] : dismissed.has(message.id) ? [] : [message]
-      }),
-    })
-    for (const { id } of outdated) if (shown.has(id)) leave(id)
+        isLeaving: departed.has(id),
+      }))
+    set({ messages })
   }
 
   async function uploadNext() {
@@ -164,37 +147,51 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     return !isSending && isReady && (draft.trim() !== '' || files.length > 0) && isAnswering()
   }
 
+  /** The same text and files are the same question, however often it is sent. */
+  function isStillAsked({ content, attachment_ids = [] }: LiveQuestionRequest) {
+    const { draft, files } = view()
+    return draft.trim() === content && files.map(({ id }) => id).join() === attachment_ids.join()
+  }
+
   async function send() {
     const { meeting, draft, files } = view()
     if (!meeting || !canSend()) return
-    pending ??= {
-      meeting_id: meeting,
-      content: draft.trim(),
-      request_id: crypto.randomUUID(),
-      attachment_ids: files.map(({ id }) => id),
-    }
-    const question = pending
+    const question =
+      failed && isStillAsked(failed)
+        ? failed
+        : {
+            meeting_id: meeting,
+            content: draft.trim(),
+            request_id: crypto.randomUUID(),
+            attachment_ids: files.map(({ id }) => id),
+          }
     failed = undefined
-    sent = {
-      id: `user:${question.request_id}`,
-      role: 'user',
-      content: question.content || 'Attached files',
-      files: files.map(({ file }) => file.name),
-    }
-    set({ isSending: true, draft: '', error: view().live?.error ?? '' })
-    arrange(view().live)
+    // The main process shows it at once.
+    set({ isSending: true, draft: '', failure: '' })
     try {
       await bridge.question(question)
       if (view().meeting !== meeting) return
       forgetFiles()
     } catch (error) {
       if (view().meeting !== meeting) return
-      sent = undefined
-      failed = `user:${question.request_id}`
-      set((now) => ({ draft: now.draft || draft, error: chatErrorMessage(error) }))
+      failed = question
+      set((now) => ({ draft: now.draft || draft, failure: chatErrorMessage(error) }))
     }
     set({ isSending: false })
-    arrange(view().live)
+  }
+
+  /** Only the answer to the failed question may have been lost: then the meeting tells of the question. */
+  function noticeArrival() {
+    const { isSending, live } = view()
+    const hasArrived = live?.messages?.some(({ id }) => id === `user:${failed?.request_id}`)
+    if (!failed || isSending || !hasArrived) return
+    // Its user may write another one by now.
+    if (isStillAsked(failed)) {
+      forgetFiles()
+      set({ draft: '' })
+    }
+    failed = undefined
+    set({ failure: '' })
   }
 
   return {
@@ -211,32 +208,18 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       const isBroken = live && ['retrying', 'unavailable', 'failed'].includes(live.status)
       const opensForError = isEnabled && isBroken && live.error !== '' && !hasOpenedForError
       if (opensForError) hasOpenedForError = true
-      const last = previous.live?.id === live?.id ? (previous.live?.error ?? '') : ''
-      const error = live?.error ?? ''
-      // Told before, it doesn't take the place of what has gone wrong since.
-      const isNews = error !== last && (error !== '' || previous.error === last)
+      // What the meeting reports takes the place of what went wrong before.
+      const isNews = Boolean(live?.error) && live?.error !== previous.live?.error
       set({
         live,
         isEnabled,
         isOpen: previous.isOpen || opensForError === true,
-        error: isNews ? error : previous.error,
+        failure: isNews ? '' : previous.failure,
       })
-      // Only the answer was lost: the question itself has arrived.
-      if (!previous.isSending && live?.messages?.some(({ id }) => id === failed)) {
-        failed = undefined
-        // Unless its user writes another one by now.
-        if (pending) {
-          forgetFiles()
-          set({ draft: '' })
-        }
-        set({ error: live.error })
-      }
-      arrange(live)
+      noticeArrival()
+      arrange()
     },
-    write(draft: string) {
-      if (draft.trim() !== pending?.content) pending = undefined
-      set({ draft })
-    },
+    write: (draft: string) => set({ draft }),
     toggle(isOpen = !view().isOpen) {
       set({ isOpen })
       focusWindow(isOpen)
@@ -245,8 +228,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       const chosen = [...added]
       const { isSending, files } = view()
       if (isSending || chosen.length === 0) return
-      if (files.length + chosen.length > mostFiles) return set({ error: 'You can attach up to 100 files.' })
-      pending = undefined
+      if (files.length + chosen.length > mostFiles) return set({ failure: 'You can attach up to 100 files.' })
       const queued = chosen.map(
         (file): LiveFile => ({
           id: crypto.randomUUID(),
@@ -261,14 +243,16 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     removeFile(id: string) {
       const removed = view().files.find((file) => file.id === id)
       if (removed?.preview) URL.revokeObjectURL(removed.preview)
-      pending = undefined
       set(({ files }) => ({ files: files.filter((file) => file.id !== id) }))
     },
     retryFile(id: string) {
       changeFile(id, { status: 'queued' })
       void uploadNext()
     },
-    dismiss: leave,
+    dismiss(id: string) {
+      depart(id)
+      arrange()
+    },
     /** Goes on in the main window. */
     async openChat() {
       const { meeting } = view()
@@ -277,7 +261,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
         await bridge.command('open-chat')
         if (view().meeting === meeting) set({ isOpen: false })
       } catch (error) {
-        if (view().meeting === meeting) set({ error: chatErrorMessage(error) })
+        if (view().meeting === meeting) set({ failure: chatErrorMessage(error) })
       }
     },
   }

@@ -21,7 +21,7 @@ type PanelProps = {
 
 /** Questions about the meeting, and what its bot answers. */
 export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
-  const { isEnabled, isOpen, isSending, draft, error, files, messages, live } = useStore(chat.store)
+  const { isEnabled, isOpen, isSending, draft, failure, files, messages, live } = useStore(chat.store)
   const isShown = isEnabled && isOpen
   const panel = useRef<HTMLElement>(null)
   const log = useRef<HTMLDivElement>(null)
@@ -142,7 +142,7 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
         </div>
       </div>
       <p className="error-line" role="status">
-        {t(error)}
+        {t(failure || live?.error || '')}
       </p>
     </section>
   )
