@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { phone, signIn, startWebApp } from './open-page.ts'
@@ -108,6 +109,34 @@ test('another try helps when an update has taken the page’s code away, or left
   await page.reload()
   await retry.click()
   await page.getByRole('region').getByText('Cut by a third. The novel stays.').waitFor()
+})
+
+test('a page from before an update still sends a phone’s photo, and lets its user sign in again', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage()
+  await signIn(page, service)
+  await page.getByRole('button', { name: /^Wren/ }).click()
+  await page.reload()
+  const message = page.getByLabel('Message Wren')
+  await message.waitFor()
+
+  const gone = /assets\/(heic-to|code-input)-/
+  await page.route(gone, (route) => route.fulfill({ status: 404 }))
+  const photo = fileURLToPath(new URL('../renderer/data/photo-preparation.heic', import.meta.url))
+  await page.locator('input[type=file]').first().setInputFiles(photo)
+  await message.press('Enter')
+  await page.getByText('I’ve read photo-preparation.heic.').waitFor()
+
+  await page.getByRole('button', { name: 'Account menu' }).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
+  await page.getByLabel('Email address').fill('mira@example.com')
+  await page.keyboard.press('Enter')
+  const retry = page.getByRole('button', { name: 'Try again' })
+  await retry.waitFor()
+  page.once('domcontentloaded', () => page.unroute(gone))
+  await retry.click()
+  await page.getByLabel('Code').fill(service.codeFor('mira@example.com') ?? '')
+  await page.getByRole('button', { name: /^Search/ }).waitFor()
 })
 
 /** A conversation is written to the device after it is shown. */

@@ -55,6 +55,10 @@ async function makeCopy(blob: Blob, opened: HTMLImageElement | ImageBitmap): Pro
 /** Few browsers know this format; the decoder is large and comes only when it is needed. */
 async function decodeHeic(blob: Blob, { name, mimeType }: Photo) {
   if (!/heic|heif/i.test(mimeType) && !/\.(heic|heif)$/i.test(name)) return null
-  const { heicTo } = await import('heic-to/csp')
-  return heicTo({ blob, type: 'bitmap' }).catch(() => null)
+  const decoder = await import('heic-to/csp').catch((error: unknown) => {
+    // An update of the service may have taken it away for as long as this page is open.
+    if (navigator.onLine) return null
+    throw error
+  })
+  return decoder?.heicTo({ blob, type: 'bitmap' }).catch(() => null)
 }

@@ -68,7 +68,8 @@ export function createEmailCodeSignIn({ client, initialCode, onSignedIn, onCodeC
     try {
       const [{ error }] = await Promise.all([
         client.auth.signInWithOtp({ email: address, options: { shouldCreateUser: true } }),
-        codeField.fetch(),
+        // The code is on its way all the same: where its field goes, its user can try again.
+        codeField.fetch().catch(() => {}),
       ])
       if (error) throw error
       const now = Date.now()
