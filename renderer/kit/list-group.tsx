@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { MobileAnimatedList } from './mobile-animated-list.tsx'
 import './list-group.css'
 
@@ -6,22 +6,48 @@ type ListGroupProps = {
   label: string
   /** How many of its rows are shown. */
   count: number
+  /**
+   * Where rows are as high as their words need: how high they were on average when they were last seen, by label. The list
+   * is then as long as it was, and who comes back finds their place.
+   */
+  rowHeights?: Map<string, number>
   children: ReactNode
 }
 
 /** The rows of a day, a week or a month. */
-export function ListGroup({ label, count, children }: ListGroupProps) {
+export function ListGroup({ label, count, rowHeights, children }: ListGroupProps) {
   // What moves the rows has to watch each of them, so it begins where somebody is about to change something.
   const [isUsed, setUsed] = useState(false)
   const use = () => setUsed(true)
+  const group = useRef<HTMLElement>(null)
+  const rowHeight = rowHeights?.get(label)
+  useEffect(() => {
+    const list = group.current?.lastElementChild
+    if (!rowHeights || !list || count === 0) return
+    const observer = new ResizeObserver(([size]) => {
+      // Far from view its height is a guess.
+      const isDrawn = list.firstElementChild?.checkVisibility({ contentVisibilityAuto: true })
+      if (size && isDrawn) rowHeights.set(label, size.contentRect.height / count)
+    })
+    observer.observe(list)
+    return () => observer.disconnect()
+  }, [rowHeights, label, count])
   return (
-    <section className="list-group" hidden={count === 0} onPointerDownCapture={use} onFocusCapture={use}>
+    <section
+      ref={group}
+      className="list-group"
+      hidden={count === 0}
+      onPointerDownCapture={use}
+      onFocusCapture={use}
+    >
       <h2 className="group-heading">{label}</h2>
       <MobileAnimatedList
         as="ul"
         allSizes
         enabled={isUsed}
-        style={{ containIntrinsicHeight: `auto calc(${count} * var(--row-height))` }}
+        style={{
+          containIntrinsicHeight: `auto calc(${count} * ${rowHeight ? `${rowHeight}px` : 'var(--row-height)'})`,
+        }}
       >
         {children}
       </MobileAnimatedList>

@@ -93,6 +93,8 @@ const changesActions = ({ event_type }: ThreadEvent) => kinds.includes(event_typ
 /** As many as a tall window shows: they come first, all others a moment later. */
 const firstRows = 40
 
+const rowHeights = new Map<string, number>()
+
 type GroupsProps = LibraryScreenProps & { filters: ActionFilters; hidesEmptiness?: boolean }
 
 function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProps) {
@@ -138,7 +140,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
       )
     )
   return groups.map(([label, actions]) => (
-    <ListGroup key={label} label={label} count={actions.length}>
+    <ListGroup key={label} label={label} count={actions.length} rowHeights={rowHeights}>
       {actions.map((action) => (
         <ActionRow
           key={action.id}
