@@ -123,10 +123,10 @@ test('a call that the user refused stays refused when the preferences can’t be
   const { detector } = detection
   const reset = vi.spyOn(detector, 'reset')
   answers['/recording-preferences'] = new Error('Out of order')
-  detector.suppressed = true
+  detector.decision = 'refused'
   await refresh()
   expect(reset).not.toHaveBeenCalled()
-  detector.suppressed = false
+  detector.decision = 'open'
   await refresh()
   expect(reset).toHaveBeenCalled()
 })

@@ -68,7 +68,7 @@ export function createAgendaRefresh(
     if (controller.provisional) await controller.discard()
     state.automatic = false
     // What the user refused to have recorded stays refused, also when the preferences could not be read for once.
-    if (detector.suppressed) return
+    if (detector.decision === 'refused') return
     detector.reset()
     autoSource.reset()
   }

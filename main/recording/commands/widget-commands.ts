@@ -43,10 +43,7 @@ export function createWidgetCommands(
     if (detector.deadline === null) return
     state.keepsFromStart = !controller.active
     await controller.confirmCountdown()
-    if (!controller.provisional && controller.phase === 'recording') {
-      detector.deadline = null
-      detector.recording = true
-    }
+    if (!controller.provisional && controller.phase === 'recording') detector.record()
     update()
   }
 

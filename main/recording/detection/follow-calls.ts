@@ -7,7 +7,6 @@ import type { MeetingEnd } from '../meeting-end.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 import { isNextMeeting } from './captured-title.ts'
 import type { Look, LookForCalls } from './look-for-calls.ts'
-import { countdownTime } from './meeting-detector.ts'
 import { isMovedPage } from './meeting-windows.ts'
 
 const interval = 2_000
@@ -55,10 +54,11 @@ export function createCallFollower(
 
   async function keep() {
     await controller.confirmCountdown()
-    const isKept = !controller.provisional && isCapturing()
-    detector.recording = isKept
     // What could not be kept goes on, and is tried again.
-    detector.deadline = controller.provisional ? clock.uptime() + countdownTime : null
+    if (controller.provisional) detector.countDown(clock.uptime())
+    else if (isCapturing()) detector.record()
+    // There is nothing to keep: it couldn't begin, or broke off.
+    else if (detector.decision === 'recorded') detector.decision = 'open'
     update()
   }
 
@@ -98,7 +98,7 @@ export function createCallFollower(
     meetingEnd.clearPrompt()
     if (activeCall.key !== endedCall.key || isNextMeeting(endedCall, activeCall)) return makeRoom()
     detector.call = endedCall
-    detector.recording = true
+    detector.record()
     state.automatic = true
     update()
   }
@@ -113,7 +113,8 @@ export function createCallFollower(
     // A call may last longer than the event that says so.
     if (event?.captureMode) refuse(seen)
     // What the user has refused stays refused, whatever else they wish.
-    else if (detector.suppressed) detector.observe(null, isStillActive(seen) !== false, clock.uptime())
+    else if (detector.decision === 'refused')
+      detector.observe(null, isStillActive(seen) !== false, clock.uptime())
     else detector.reset()
     update()
     return false
@@ -144,7 +145,7 @@ export function createCallFollower(
     // A start that fails gives the call up. That this can't be read for once must not.
     await access.recordingAccess()
     if (detector.deadline === null || !controller.isFree || state.preparing) return
-    detector.deadline = clock.uptime() + countdownTime
+    detector.countDown(clock.uptime())
     const { error } = controller
     state.automatic = true
     await starting.start({ auto: true, countdown: true, owner })
@@ -172,7 +173,7 @@ export function createCallFollower(
     // Two calls at once would not have been told apart: the other one speaks for the end of a call in doubt.
     const stillActive = isStillActive(seen) ?? (isAnother ? false : null)
     if (stillActive === null) return hesitate()
-    if (isAnother && !stillActive && !detector.recording) {
+    if (isAnother && !stillActive && detector.decision !== 'recorded') {
       await discardProvisional()
       detector.reset()
       forgetSource()
@@ -180,7 +181,7 @@ export function createCallFollower(
     }
 
     const { call } = detector
-    const wasMissing = detector.recording && detector.missingSince !== null
+    const wasMissing = detector.decision === 'recorded' && detector.missingSince !== null
     if (wasMissing && call && activeCall && isNextMeeting(call, activeCall)) {
       state.automatic = false
       detector.reset()

@@ -15,28 +15,21 @@ export function createMeetingDetector(): MeetingDetector {
   const isDue = (now: number) => detector.deadline !== null && now >= detector.deadline
 
   function start() {
-    detector.recording = true
-    detector.deadline = null
+    detector.record()
     return 'start' as const
-  }
-
-  function countDown(now: number) {
-    detector.deadline = now + countdownTime
-    hasHesitated = false
   }
 
   const detector: MeetingDetector = {
     call: null,
+    decision: 'open',
     deadline: null,
-    recording: false,
     missingSince: null,
-    suppressed: false,
 
     observe(candidate, stillActive, now) {
       if (!detector.call) {
         if (candidate) {
           detector.call = candidate
-          countDown(now)
+          detector.countDown(now)
         }
         return null
       }
@@ -45,13 +38,13 @@ export function createMeetingDetector(): MeetingDetector {
         lastMissing = now
         detector.deadline = null
         if (now - detector.missingSince < missingTime) return null
-        const wasRecorded = detector.recording
+        const wasRecorded = detector.decision === 'recorded'
         detector.reset()
         return wasRecorded ? 'stop' : null
       }
       detector.missingSince = null
-      if (detector.suppressed || detector.recording) return null
-      if (detector.deadline === null) countDown(now)
+      if (detector.decision !== 'open') return null
+      if (detector.deadline === null) detector.countDown(now)
       return isDue(now) ? start() : null
     },
 
@@ -65,18 +58,27 @@ export function createMeetingDetector(): MeetingDetector {
       return isDue(now) ? start() : null
     },
 
-    cancel() {
+    countDown(now) {
+      detector.decision = 'open'
+      detector.deadline = now + countdownTime
+      hasHesitated = false
+    },
+
+    record() {
+      detector.decision = 'recorded'
       detector.deadline = null
-      detector.recording = false
-      detector.suppressed = detector.call !== null
+    },
+
+    cancel() {
+      detector.decision = detector.call ? 'refused' : 'open'
+      detector.deadline = null
     },
 
     reset() {
       detector.call = null
+      detector.decision = 'open'
       detector.deadline = null
-      detector.recording = false
       detector.missingSince = null
-      detector.suppressed = false
     },
   }
   return detector

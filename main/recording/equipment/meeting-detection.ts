@@ -39,16 +39,17 @@ export type DetectedCall = {
 /** Tells from one look after the other when a call's recording should start and stop. */
 export type MeetingDetector = {
   call: DetectedCall | null
+  /** Whether this call is recorded by itself. That stays open until its countdown has run out. */
+  decision: 'open' | 'recorded' | 'refused'
   /** When the countdown to the recording ends, by the clock's `uptime`. */
   deadline: number | null
-  /** A start was given for this call. */
-  recording: boolean
   missingSince: number | null
-  /** The user doesn't want this call recorded. */
-  suppressed: boolean
   observe: (candidate: DetectedCall | null, stillActive: boolean, now: number) => 'start' | 'stop' | null
   /** The computer doesn't tell whether the call goes on. */
   unknown: (now: number) => 'start' | null
+  countDown: (now: number) => void
+  /** The call is being recorded for good. */
+  record: () => void
   /** Keeps the call in mind, but records nothing of it. */
   cancel: () => void
   reset: () => void
