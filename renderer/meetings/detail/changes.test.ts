@@ -35,6 +35,11 @@ test('notes that two people write at once hold what both wrote', async () => {
   await changes.saveNotes(meeting, 'One\n\nTwo\n\nThree, by Ben', base)
   expect((await stored()).notes).toBe('One, by Ana\n\nTwo\n\nThree, by Ben')
 
+  // Ana is quicker several times.
+  await service.next('PATCH /meetings/:meeting', { status: 409 }, 3)
+  await changes.saveNotes(meeting, 'One\n\nTwo, by Ben\n\nThree', base)
+  expect((await stored()).notes).toBe('One, by Ana\n\nTwo, by Ben\n\nThree, by Ben')
+
   await changes.saveNotes(meeting, 'One, by Cem\n\nTwo\n\nThree', base)
   const { notes } = await stored()
   expect(notes).toContain('One, by Ana')

@@ -65,17 +65,21 @@ export function createMeetingChanges(app: App) {
   }
 
   /** Resolves to the text as it stands now: others may have changed it, too. */
-  async function saveText(id: string, field: TextField, text: string, replaced: string) {
+  async function saveText(
+    id: string,
+    field: TextField,
+    text: string,
+    replaced: string,
+    tries = 5,
+  ): Promise<string> {
     const key = `${id}:${field}`
     const known = kept.get(key)
     const expected = known && isSame(known.typed, replaced) ? known.stored : replaced
     const isMerged = field === 'notes' && !isSame(expected, replaced)
     const wanted = isMerged ? mergeText(text, replaced, expected) : text
-    const send = (value: string, before: string) =>
-      patch(id, { [field]: value, expected: { [field]: before } })
     let answer: Meeting
     try {
-      answer = await send(wanted, expected)
+      answer = await patch(id, { [field]: wanted, expected: { [field]: expected } })
       const isOld = isSame(answer[field], expected) && wordsOf(wanted) !== wordsOf(expected)
       // Taken for saved, the new words would look like ones that somebody else has deleted.
       if (isOld) throw new Error(t('Could not save. Your draft is kept.'))
@@ -85,11 +89,12 @@ export function createMeetingChanges(app: App) {
       if (!newest) throw error
       const stored = newest[field] ?? ''
       if (isSame(stored, wanted)) answer = newest
-      else if (field === 'notes' && isRefused(error))
-        answer = await send(mergeText(text, replaced, stored), stored)
       else {
         // Whoever was told that it was changed elsewhere replaces what stands there now by another try.
         if (isRefused(error)) kept.set(key, { typed: replaced, stored })
+        // Notes take in what stands there. While two people write, somebody may be quicker several times.
+        const canMerge = field === 'notes' && isRefused(error) && tries > 1
+        if (canMerge) return saveText(id, field, text, replaced, tries - 1)
         throw error
       }
     }
