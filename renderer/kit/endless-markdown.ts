@@ -1,3 +1,7 @@
+import { parse, preprocess } from 'micromark'
+import { gfm } from 'micromark-extension-gfm'
+import { subtokenize } from 'micromark-util-subtokenize'
+
 /** Nobody nests lists and quotes so deep. */
 const deep = /^(?:[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t])){30}/m
 /** An address may end before each of these, and at every one all the others are read again. */
@@ -9,10 +13,24 @@ const mostMarks = 2_000
  * made them, in messages and notes alike.
  */
 export function isEndless(text: string) {
-  // Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others.
-  return (
-    deep.test(text) ||
-    punctuation.test(text) ||
-    text.split(/\n\s*\n/).some((part) => part.split(/[*_~\]<]/).length > mostMarks)
-  )
+  return deep.test(text) || punctuation.test(text) || hasEndlessParagraph(text)
 }
+
+/** Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others. */
+function hasEndlessParagraph(text: string) {
+  if (text.split(/\n\s*\n/).every((part) => countMarks(part) <= mostMarks)) return false
+  // It may be a long table, list or piece of code: only its blocks are read here, which is quick.
+  const events = parse({ extensions: [gfm()] })
+    .document()
+    .write(preprocess()(text, undefined, true))
+  subtokenize(events)
+  let marks = 0
+  return events.some(([kind, token]) => {
+    if (kind !== 'enter' || token.contentType !== 'text') return false
+    const line = text.slice(token.start.offset, token.end.offset)
+    marks = countMarks(line) + (token.previous ? marks : 0)
+    return marks > mostMarks
+  })
+}
+
+const countMarks = (text: string) => text.split(/[*_~\]<]/).length - 1

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
 import { mount } from '#renderer/mount.test-support.ts'
 import { keepsEverything } from './editors/notes-markdown.ts'
+import { isEndless } from './endless-markdown.ts'
 import { Markdown } from './markdown.ts'
 
 test.each([
   ['quotes in quotes', '>'.repeat(32_000)],
   ['lists in lists', `Look:\n${'- '.repeat(16_000)}a`],
   ['marks of emphasis', `${'*a '.repeat(5_000)}b${' a*'.repeat(5_000)}`],
+  ['the same below each other', `Look:\n${'2. *a\n'.repeat(5_000)}b`],
   ['ends of links', 'a] '.repeat(16_000)],
   ['beginnings of comments', `a ${'<!--'.repeat(16_000)}`],
   ['an address without end', `http://a/${'.'.repeat(32_000)}a`],
@@ -25,6 +27,17 @@ test('what people write is drawn', () => {
     'HR',
     'UL',
   ])
+})
+
+test('code, tables and lists are drawn however long they are', () => {
+  const code = "const value = input['key'] < 3\n".repeat(2_500)
+  const table = `| a | b |\n|---|---|\n${'| snake_case_name | [x](https://example.com) |\n'.repeat(900)}`
+  const list = '- **One** or _two_\n'.repeat(600)
+  const { place } = mount(<Markdown>{`\`\`\`ts\n${code}\`\`\`\n${list}`}</Markdown>)
+  expect(place.querySelector('code')?.textContent).toBe(code)
+  expect(place.querySelectorAll('li > em')).toHaveLength(600)
+  expect(isEndless(table)).toBe(false)
+
   const data = '{"a":[1,2]},'.repeat(1_000)
   expect(
     mount(<Markdown>{`\`\`\`\n${data}\n\`\`\``}</Markdown>).place.querySelector('code')?.textContent,
