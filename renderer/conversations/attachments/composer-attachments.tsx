@@ -85,6 +85,13 @@ function AttachmentMenu({ button, onClose, onChoose }: AttachmentMenuProps) {
       placeBeside(menu.current, button.current, { side: 'above', distance: 10, margin: 12 })
   }, [button])
   useEffect(() => {
+    // Who is writing keeps the phone's keyboard.
+    if (document.activeElement?.matches('[contenteditable]')) return
+    const opener = button.current
+    menu.current?.querySelector('button')?.focus({ preventScroll: true })
+    return () => opener?.focus({ preventScroll: true })
+  }, [button])
+  useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return
       event.preventDefault()
