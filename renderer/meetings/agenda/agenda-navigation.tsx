@@ -12,19 +12,21 @@ type AgendaNavigationProps = {
 
 export function AgendaNavigation({ hasPrevious, hasNext, go, press }: AgendaNavigationProps) {
   const release = () => press?.(false)
-  const arrow = (direction: -1 | 1) => ({
+  const arrow = (direction: -1 | 1, canGo: boolean) => ({
+    // Disabled it would lose the focus at the last page.
+    'aria-disabled': !canGo,
     onPointerDown: () => press?.(true),
     onPointerUp: release,
     onPointerCancel: release,
     onPointerLeave: release,
-    onClick: () => go(direction),
+    onClick: () => canGo && go(direction),
   })
   return (
     <div className="agenda-navigation">
-      <IconButton title={t('Previous meetings')} disabled={!hasPrevious} {...arrow(-1)}>
+      <IconButton title={t('Previous meetings')} {...arrow(-1, hasPrevious)}>
         <ChevronLeft aria-hidden />
       </IconButton>
-      <IconButton title={t('More upcoming meetings')} disabled={!hasNext} {...arrow(1)}>
+      <IconButton title={t('More upcoming meetings')} {...arrow(1, hasNext)}>
         <ChevronRight aria-hidden />
       </IconButton>
     </div>
