@@ -31,6 +31,32 @@ test('a control that was disabled while it worked has the focus again, unless th
   end()
 })
 
+test('a row that goes leaves the focus to the next one, also of another list, and the last one to that before', async () => {
+  const end = returnFocusAfterWork()
+  const days = (...lists: string[][]) => (
+    <main>
+      {lists.map((rows) => (
+        <ul key={rows[0]}>
+          {rows.map((name) => (
+            <li key={name}>
+              <button type="button">{name}</button>
+            </li>
+          ))}
+        </ul>
+      ))}
+    </main>
+  )
+  const focused = () => document.activeElement?.textContent
+  const { render } = mount(days(['Monday'], ['Tuesday', 'Dinner']))
+  ;(page.getByText('Monday').element() as HTMLElement).focus()
+  render(days(['Tuesday', 'Dinner']))
+  await expect.poll(focused).toBe('Tuesday')
+  ;(page.getByText('Dinner').element() as HTMLElement).focus()
+  render(days(['Tuesday']))
+  await expect.poll(focused).toBe('Tuesday')
+  end()
+})
+
 test('what has gone meanwhile leaves the focus to what stands next to it, and not to what does harm', async () => {
   const end = returnFocusAfterWork()
   const row = (content: ReactNode, isBusy = false) => (

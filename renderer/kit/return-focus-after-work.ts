@@ -25,12 +25,12 @@ export function returnFocusAfterWork() {
     remember(target)
     if (target.matches(':disabled')) return
     // It may be on its way out of the page. One that stays was left by its user, or with the whole window.
-    requestAnimationFrame(() => (target.isConnected ? last === target && forget() : giveBack()))
+    requestAnimationFrame(() => (isGone(target) ? giveBack() : last === target && forget()))
   }
 
   function giveBack() {
     if (!last || document.activeElement !== document.body) return
-    if (!last.isConnected) {
+    if (isGone(last)) {
       const next = last.matches('button') && findNext(places)
       forget()
       if (!next) return
@@ -49,19 +49,34 @@ export function returnFocusAfterWork() {
   }
 }
 
-/** What a control stands in, the nearest first: as far as its dialog, or its row or section of the page. */
+/** Lists keep an item on the page while it fades out. */
+const isGone = (control: HTMLElement) => !control.isConnected || control.closest('[inert]') !== null
+
+/**
+ * What a control stands in, the nearest first: as far as its dialog, or its row or section of the page. Then the rows
+ * beside its own, which may go too.
+ */
 function placesAround(control: HTMLElement) {
   const edge = control.closest('[role="dialog"], [role="alertdialog"]') ?? control.closest('li, section')
   const places: HTMLElement[] = []
   for (let place = control.parentElement; edge?.contains(place); place = place?.parentElement ?? null)
     if (place) places.push(place)
-  return places
+  return [...places, ...rowsBeside(control.closest('li'))]
+}
+
+/** The next one may stand in another list, as under another day. */
+function rowsBeside(row: HTMLLIElement | null) {
+  const page = row?.closest('[role="dialog"], main, aside')
+  if (!row || !page) return []
+  const rows = [...page.querySelectorAll('li')].filter((other) => other === row || !row.contains(other))
+  const at = rows.indexOf(row)
+  return [rows[at + 1], rows[at - 1]].filter((other) => other !== undefined)
 }
 
 /** Where another press of the same key changes nothing, and no phone's keyboard comes up. */
 function findNext(places: HTMLElement[]) {
   return places
-    .filter((place) => place.isConnected)
+    .filter((place) => !isGone(place))
     .flatMap((place) => [...place.querySelectorAll<HTMLElement>('button, a[href]')])
     .find(
       (control) =>

@@ -2,6 +2,8 @@ import { StickyNote } from 'lucide-react'
 import { useEffect, useMemo, useRef } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { useApp } from '#renderer/app/app.ts'
+import { library } from '#renderer/data/library.ts'
+import { peekLibrary } from '#renderer/data/library-cache.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
@@ -64,7 +66,10 @@ function useReturnToRow(openId = '') {
     return tryEachFrame(() => {
       // The user is somewhere else by now.
       if (document.activeElement !== document.body) return true
-      const row = document.querySelector<HTMLElement>(`[data-row="${CSS.escape(left)}"]`)
+      const isRemoved = !peekLibrary(library.meetings)?.some(({ id }) => id === left)
+      const row =
+        document.querySelector<HTMLElement>(`[data-row="${CSS.escape(left)}"]`) ??
+        (isRemoved ? document.querySelector<HTMLElement>('.open-meeting') : null)
       // A phone returns to where the list was scrolled to.
       row?.focus({ preventScroll: isPhone })
       return row !== null
