@@ -28,6 +28,12 @@ export function createLiveQuestions({ app, services, set }: Context, options: Op
   const { attachments, requestIds, refreshBot } = options
   const { account, desktop, fail } = app
 
+  /** Whether this computer records another meeting by now, or none. */
+  async function isOver(meeting: string) {
+    const recording = await desktop?.recordingState?.().catch(() => undefined)
+    return recording !== undefined && recording.live?.id !== meeting
+  }
+
   return async function askLive({ live, text, draftKey, restoreDraft }: LiveQuestion) {
     const { bot, reference } = live
     const content = text.trim() || t('Attached files')
@@ -41,8 +47,15 @@ export function createLiveQuestions({ app, services, set }: Context, options: Op
       attachments: attachments.filesToSend(draftKey, false),
     }
 
+    /** What the question is about. */
+    let subject: typeof live | null = live
+
     async function ask() {
-      const snapshot = await desktop?.liveMeetingSnapshot?.(snapshotRequest)
+      const snapshot = await desktop?.liveMeetingSnapshot?.(snapshotRequest).catch(async (error) => {
+        // Nothing could be sent to the bot for as long as that stood in the composer.
+        if (await isOver(reference.id)) subject = null
+        throw error
+      })
       await Promise.all(files.map(({ task }) => task))
       const uploaded = attachments.filesOf(draftKey).filter((file) => fileIds.includes(file.id))
       if (uploaded.some(({ status }) => status !== 'ready')) {
@@ -66,7 +79,7 @@ export function createLiveQuestions({ app, services, set }: Context, options: Op
     try {
       await services.outbox.showWhile(account.id ?? '', requestPath('bots', bot, 'messages'), message, ask)
     } catch (error) {
-      set(({ liveSelection }) => ({ sending: false, liveSelection: liveSelection ?? live }))
+      set(({ liveSelection }) => ({ sending: false, liveSelection: liveSelection ?? subject }))
       restoreDraft()
       return fail(error)
     }

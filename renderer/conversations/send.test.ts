@@ -232,8 +232,9 @@ describe('a question about the meeting in progress', () => {
 
   function startAsking() {
     const liveMeetingSnapshot = vi.fn(async () => ({ version: 1, text: 'Ada: Hello' }))
-    const desktop = { liveMeetingSnapshot } as unknown as Surroundings['desktop']
-    return { liveMeetingSnapshot, ...startWriting({ liveSelection }, {}, desktop) }
+    const recordingState = vi.fn(async () => ({ live: { id: 'live' } }))
+    const desktop = { liveMeetingSnapshot, recordingState } as unknown as Surroundings['desktop']
+    return { liveMeetingSnapshot, recordingState, ...startWriting({ liveSelection }, {}, desktop) }
   }
 
   test('takes along the transcript and its files, and is acknowledged once accepted', async () => {
@@ -270,6 +271,18 @@ describe('a question about the meeting in progress', () => {
     await sending.send()
     const [first, again] = liveMeetingSnapshot.mock.calls as unknown as unknown[][]
     expect(again).toEqual(first)
+  })
+
+  test('lets go of a meeting that is over, so that the text can be sent without it', async () => {
+    const { get, liveMeetingSnapshot, outbox, recordingState, sending, write } = startAsking()
+    liveMeetingSnapshot.mockRejectedValue(new Error('Live meeting unavailable'))
+    await write('Who is late?')
+    expect(get()).toMatchObject({ liveSelection })
+    recordingState.mockResolvedValue({ live: { id: 'next' } })
+    await sending.send()
+    expect(get()).toMatchObject({ liveSelection: null, drafts: { ada: 'Who is late?' } })
+    await sending.send()
+    expect(outbox).toMatchObject([{ body: { content: 'Who is late?' } }])
   })
 })
 
