@@ -21,6 +21,17 @@ export type AttachmentUploadEntry = {
 }
 
 type ServiceRecord = Partial<Attachment>
+
+type Upload = {
+  entry: AttachmentUploadEntry
+  /** What runs for the file until its message can go. Who asks again gets the same. */
+  preparation?: Promise<ServiceRecord>
+  /** The upload of the whole file. */
+  original?: Promise<ServiceRecord>
+  /** Refused for good: sent again only when something may have changed, not by the clock. */
+  isRefused?: boolean
+}
+
 type Send = (owner: string, bot: string, file: LocalAttachment) => Promise<ServiceRecord>
 
 type UploadQueueOptions = {
@@ -69,14 +80,10 @@ function openUserUploads(
 ) {
   let hasEnded = false
   let admission: Promise<unknown> = Promise.resolve()
-  // All by the file's id.
-  const entries = new Map<string, AttachmentUploadEntry>()
+  /** By the file's id, as are the service's last answers. */
+  const uploads = new Map<string, Upload>()
   const completed = new Map<string, ServiceRecord>()
-  /** Refused for good: sent again only when something may have changed, not by the clock. */
-  const refused = new Set<string>()
-  const preparations = new Map<string, Promise<ServiceRecord>>()
-  const originals = new Map<string, Promise<ServiceRecord>>()
-  const retries = createRetryTimer(() => void sendHeld((id) => !refused.has(id)), {
+  const retries = createRetryTimer(() => void sendHeld(({ isRefused }) => !isRefused), {
     cap: 60_000,
     doublings: 6,
   })
@@ -90,10 +97,16 @@ function openUserUploads(
     if (hasEnded) throw new Error('Account changed')
   }
 
+  function hold(entry: AttachmentUploadEntry) {
+    const upload = uploads.get(entry.id) ?? { entry }
+    uploads.set(entry.id, upload)
+    return upload
+  }
+
   async function admit(bot: string, file: LocalAttachment) {
     requireOwner()
     const id = attachmentId(file)
-    const held = entries.get(id)
+    const held = uploads.get(id)
     if (held) return held
     const given = file.blob ?? file.file
     if (!given) throw originalMissing()
@@ -111,60 +124,54 @@ function openUserUploads(
       state: 'pending',
     }
     await storage.put(entry)
-    entries.set(id, entry)
-    return entry
+    return hold(entry)
   }
 
   /** Files that the service has refused give way to new ones, oldest first; all others keep their place. */
   async function makeRoom(size: number) {
-    let kept = [...entries.values()]
-    const dropped: AttachmentUploadEntry[] = []
-    const bytes = () => kept.reduce((sum, { body }) => sum + body.attachments[0].size, size)
+    let kept = [...uploads.values()]
+    const dropped: Upload[] = []
+    const bytes = () => kept.reduce((sum, { entry }) => sum + entry.body.attachments[0].size, size)
     while (kept.length >= mostFiles || bytes() > mostBytes) {
-      const oldest = kept.find((entry) => refused.has(entry.id))
+      const oldest = kept.find(({ isRefused }) => isRefused)
       if (!oldest) {
         throw new Error('Pending uploads exceed local storage limits. Let uploads finish before adding more.')
       }
-      kept = kept.filter((entry) => entry !== oldest)
+      kept = kept.filter((upload) => upload !== oldest)
       dropped.push(oldest)
     }
-    for (const entry of dropped) {
+    for (const { entry } of dropped) {
       await storage.remove(entry)
-      entries.delete(entry.id)
+      uploads.delete(entry.id)
     }
   }
 
-  /** Runs one task for each entry; who asks again gets the running one. */
-  function once(
-    tasks: Map<string, Promise<ServiceRecord>>,
-    entry: AttachmentUploadEntry,
-    work: () => Promise<ServiceRecord>,
-  ) {
-    const { id } = entry
-    const running = tasks.get(id)
-    if (running) return running
-    refused.delete(id)
-    const task = work()
-      .catch((error) => {
-        if (isFinalRefusal(error)) refused.add(id)
+  /** Does the work unless it runs already. */
+  function once(upload: Upload, task: 'preparation' | 'original', work: () => Promise<ServiceRecord>) {
+    async function run() {
+      upload.isRefused = false
+      try {
+        return await work()
+      } catch (error) {
+        if (isFinalRefusal(error)) upload.isRefused = true
         throw error
-      })
-      .finally(() => {
-        tasks.delete(id)
-        const isIdle = (held: string) => !refused.has(held) && !preparations.has(held) && !originals.has(held)
-        if (!hasEnded && [...entries.keys()].some(isIdle)) retries.schedule()
-      })
-    tasks.set(id, task)
-    return task
+      } finally {
+        upload[task] = undefined
+        const isIdle = (held: Upload) => !held.isRefused && !held.preparation && !held.original
+        if (!hasEnded && [...uploads.values()].some(isIdle)) retries.schedule()
+      }
+    }
+    upload[task] ??= run()
+    return upload[task]
   }
 
   /** Resolves as soon as the file's message can go. */
-  function prepareEntry(entry: AttachmentUploadEntry) {
-    return once(preparations, entry, async () => {
+  function prepareUpload(upload: Upload) {
+    return once(upload, 'preparation', async () => {
       requireOwner()
-      const [file] = entry.body.attachments
-      const isVisible = file.vision_ready || (await sendPreview(entry))
-      const whole = sendOriginal(entry)
+      const [file] = upload.entry.body.attachments
+      const isVisible = file.vision_ready || (await sendPreview(upload.entry))
+      const whole = sendOriginal(upload)
       if (!isVisible) return whole
       whole.catch(() => {}) // Its own end schedules the next try.
       return attachmentManifest(file)
@@ -185,8 +192,9 @@ function openUserUploads(
     })
   }
 
-  function sendOriginal(entry: AttachmentUploadEntry) {
-    return once(originals, entry, () =>
+  function sendOriginal(upload: Upload) {
+    const { entry } = upload
+    return once(upload, 'original', () =>
       inTurn(entry, async (isStored) => {
         const { path: bot, body } = entry
         const [file] = body.attachments
@@ -212,7 +220,7 @@ function openUserUploads(
     completed.set(id, answer)
     const [oldest] = completed.keys()
     if (completed.size > rememberedAnswers && oldest !== undefined) completed.delete(oldest)
-    entries.delete(id)
+    uploads.delete(id)
     retries.reset()
   }
 
@@ -226,7 +234,7 @@ function openUserUploads(
     })
   }
 
-  async function sendHeld(isDue: (id: string) => boolean) {
+  async function sendHeld(isDue: (upload: Upload) => boolean) {
     retries.cancel()
     try {
       await loading
@@ -234,8 +242,8 @@ function openUserUploads(
       return // Whoever set the owner has been told.
     }
     if (hasEnded) return
-    for (const [id, entry] of entries) {
-      if (isDue(id)) prepareEntry(entry).catch(() => {}) // Its own end schedules the next try.
+    for (const upload of uploads.values()) {
+      if (isDue(upload)) prepareUpload(upload).catch(() => {}) // Its own end schedules the next try.
     }
   }
 
@@ -244,7 +252,7 @@ function openUserUploads(
   }
 
   async function load() {
-    for (const entry of await storage.load(owner)) entries.set(entry.id, entry)
+    for (const entry of await storage.load(owner)) hold(entry)
   }
 
   return {
@@ -258,7 +266,7 @@ function openUserUploads(
       if (file.upload_status === 'ready') return attachmentManifest(file)
       const admitted = admission.then(() => admit(bot, file))
       admission = admitted.catch(() => {})
-      return prepareEntry(await admitted)
+      return prepareUpload(await admitted)
     },
 
     async finish(bot: string, file: LocalAttachment): Promise<ServiceRecord> {
@@ -267,10 +275,11 @@ function openUserUploads(
       const done = completed.get(id)
       if (done) return done
       // Another tab may have begun the upload.
-      const entry = entries.get(id) ?? (await storage.read({ owner, id }))
-      if (entry) {
-        await prepareEntry(entry)
-        return completed.get(id) ?? sendOriginal(entry)
+      const stored = uploads.has(id) ? undefined : await storage.read({ owner, id })
+      const upload = stored ? hold(stored) : uploads.get(id)
+      if (upload) {
+        await prepareUpload(upload)
+        return completed.get(id) ?? sendOriginal(upload)
       }
       const known = await status(owner, bot, file)
       if (known.upload_status === 'ready') return known
