@@ -194,8 +194,11 @@ export function createRecordingTray(
 
   return {
     isQuitting: () => quit.isQuitting() || updater.isRestarting(),
-    /** The overlay shows the conversation with this bot. */
-    isAsking: (bot: string) => overlay.isChatOpen() && engine.liveMeeting?.botId === bot,
+    /** The user has asked this bot about the meeting, and reads its answers in the overlay. */
+    isAsking(bot: string) {
+      const { botId, state } = engine.liveMeeting ?? {}
+      return botId === bot && !!state?.messages?.length && overlay.isChatOpen()
+    },
     recordFromWeb: createRecordFromWeb(program, parts, { starting, refreshAgenda }),
   }
 }
