@@ -1,7 +1,7 @@
 import { chatTransport, requestApi } from './client.ts'
 import { isMessagePost, type MessageBody, messageOutbox } from './outbox.ts'
 import { nativeRunList } from './runs.ts'
-import { lateError } from './time-limits.ts'
+import { lateError, within } from './time-limits.ts'
 
 type Options = {
   requestApi: typeof requestApi
@@ -37,15 +37,10 @@ export function createApi({ requestApi, chatTransport, outbox, nativeRunList }: 
     }
 
     function requestWithin<Answer>(timeoutMs: number, path: string, method: string, body: unknown) {
-      const controller = new AbortController()
-      return new Promise<Answer>((resolve, reject) => {
-        const timer = setTimeout(() => {
-          reject(lateError())
-          controller.abort()
-        }, timeoutMs)
-        requestApi<Answer>(path, method, body, controller.signal, owner)
-          .then(resolve, reject)
-          .finally(() => clearTimeout(timer))
+      const ending = new AbortController()
+      return within(timeoutMs, requestApi<Answer>(path, method, body, ending.signal, owner), () => {
+        ending.abort()
+        throw lateError()
       })
     }
 

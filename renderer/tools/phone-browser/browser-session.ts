@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla'
 import { requestPath } from '#common/request-path.ts'
 import type { BrowserControl } from '#renderer/data/browser-control.ts'
 import type { Api } from '#renderer/data/create-api.ts'
-import { timeLimits } from '#renderer/data/time-limits.ts'
+import { timeLimits, within } from '#renderer/data/time-limits.ts'
 
 type EmbeddedViewer = {
   /** A whole document, for a frame of its own. */
@@ -31,21 +31,12 @@ type Options = {
 }
 
 /** A POST that is given up after a while. */
-export async function observeRequest<Answer>(api: Api, path: string, timeLimit: number): Promise<Answer> {
-  const giveUp = new AbortController()
-  const late = new Error('Browser connection timed out.')
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      reject(late)
-      giveUp.abort(late)
-    }, timeLimit)
+function observeRequest<Answer>(api: Api, path: string, timeLimit: number) {
+  const ending = new AbortController()
+  return within(timeLimit, api<Answer>(path, 'POST', undefined, { signal: ending.signal }), () => {
+    ending.abort()
+    throw new Error('Browser connection timed out.')
   })
-  try {
-    return await Promise.race([api<Answer>(path, 'POST', undefined, { signal: giveUp.signal }), limit])
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 /** One bot's browser on the phone: the document that shows it, and who has control. */
