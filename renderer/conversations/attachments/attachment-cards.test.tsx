@@ -130,8 +130,11 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await account().api('/files/content', 'PATCH', change)
   await userEvent.keyboard(' Third.')
   await expect.poll(saved).toMatch(/^From the bot\..* Third\./s)
+  // It may be quicker several times.
+  await session.service.next('PATCH /files/content', { status: 409 }, 3)
   await userEvent.keyboard(' Fourth.')
   await expect.poll(saved).toMatch(/^From the bot\..* Third\. Fourth\./s)
+  await expect.poll(async () => (await saves()).at(-1)?.status).toBe(200)
   expect(await dialog.getByRole('alert').query()).toBeNull()
 })
 

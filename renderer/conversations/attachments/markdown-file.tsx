@@ -15,23 +15,24 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
   /** What the service made of a text that was typed: the next one replaces that. */
   const kept = useRef({ typed: text, stored: text })
 
-  async function write(content: string, replaced: string) {
-    const change = { path, content, expected_content: replaced }
-    await api('/files/content', 'PATCH', change, { timeoutMs: 30_000 })
-    return content
-  }
-
-  async function save(typed: string, replaced: string) {
+  async function save(typed: string, replaced: string, tries = 5): Promise<void> {
     const expected = kept.current.typed === replaced ? kept.current.stored : replaced
     const wanted = expected === replaced ? typed : merge(typed, replaced, expected)
-    const stored = await write(wanted, expected).catch(async (error) => {
+    const change = { path, content: wanted, expected_content: expected }
+    try {
+      await api('/files/content', 'PATCH', change, { timeoutMs: 30_000 })
+    } catch (error) {
       if (!(error instanceof ApiRequestError && error.status === 409)) throw error
-      const newest = new TextDecoder().decode(await readFile(path))
+      const stored = new TextDecoder().decode(await readFile(path))
       // It may have arrived all the same.
-      return newest === wanted ? newest : write(merge(typed, replaced, newest), newest)
-    })
-    kept.current = { typed, stored }
-    setValue(stored)
+      if (stored !== wanted) {
+        kept.current = { typed: replaced, stored }
+        if (tries > 1) return save(typed, replaced, tries - 1)
+        throw error
+      }
+    }
+    kept.current = { typed, stored: wanted }
+    setValue(wanted)
   }
 
   return (
