@@ -97,6 +97,32 @@ test('preferences that could not be read are asked for again soon, and less and 
   expect(times()).toBe(3)
 })
 
+test('what an outage kept from the service is sent by itself after it, once', async () => {
+  const { answers, clock, controller, refresh, stopAndSend, upload } = await startRefreshing()
+  answers['/recording-preferences'] = new Error('Out of order')
+  await refresh()
+  const outage = Object.assign(new Error('Upload interrupted'), { isOutage: true })
+  for (const title of ['One', 'Two']) {
+    upload.mockRejectedValueOnce(outage)
+    await controller.start(title)
+    await stopAndSend()
+  }
+  expect(controller.pending).toHaveLength(2)
+  answers['/recording-preferences'] = preferences
+  clock.pass(1_000)
+  await expect.poll(() => controller.pending).toEqual([])
+
+  upload.mockRejectedValue(outage)
+  await controller.start('Three')
+  await stopAndSend()
+  upload.mockClear()
+  for (let times = 0; times < 3; times++) {
+    await refresh()
+    await controller.whenSent()
+  }
+  expect(upload).toHaveBeenCalledTimes(1)
+})
+
 test('only the newest refresh counts, and only for whom it was made', async () => {
   const { answers, controller, notifications, refresh, state } = await startRefreshing()
   const late = Promise.withResolvers<unknown>()

@@ -103,6 +103,7 @@ export function createAgendaRefresh(
       // Until they are known again no call is recorded by itself.
       if (!wanted) dropRetry = clock.after(backoff(failures), () => void refreshAgenda())
       failures = wanted ? 0 : failures + 1
+      if (wanted) controller.serviceAnswers()
       state.autoEnabled = wanted?.auto_record === true && wanted.recording_method === 'desktop'
       state.autoDetectMeetings = wanted !== null && wanted.auto_detect_meetings !== false
       state.autoRecordCalendar = wanted !== null && wanted.auto_record_calendar !== false

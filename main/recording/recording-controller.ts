@@ -62,6 +62,8 @@ export class RecordingController {
   /** Recordings that their user threw away while they were being stopped or sent. */
   readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
+  /** Recordings that could not be sent because the service was out of reach. */
+  readonly #interrupted = new Set<string>()
   /** Recordings that were sent again by themselves since their owner came. A refused token would go on for ever. */
   readonly #recoveryAttempts = new Set<string>()
   /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
@@ -258,6 +260,7 @@ export class RecordingController {
       if (!retry) void this.#recover(owner)
     } catch (error) {
       if (this.#discarded.has(id)) return
+      if (isOutage(error)) this.#interrupted.add(id)
       // What is being captured meanwhile has nothing to do with it, and whoever tries again is told by `retry`.
       if (!retry && this.#capture === 'idle') this.#tell(error, { id, owner })
       await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
@@ -354,9 +357,15 @@ export class RecordingController {
     if (session) void this.#recover(session.owner)
   }
 
-  /** Sends what only waited for its owner to sign in, unless something is being captured. */
+  /** The service can be reached. */
+  serviceAnswers() {
+    if (this.session) void this.#recover(this.session.owner)
+  }
+
+  /** Sends what only waited for its owner to sign in or for an outage to end, unless something is being captured. */
   async #recover(owner: string) {
-    for (const { id } of this.pending.filter(({ authRequired }) => authRequired)) {
+    const isDue = ({ id, authRequired }: PendingRecording) => authRequired || this.#interrupted.has(id)
+    for (const { id } of this.pending.filter(isDue)) {
       while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
       if (!this.isFree || this.session?.owner !== owner) return
       if (this.#recoveryAttempts.has(id)) continue
