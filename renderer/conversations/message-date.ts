@@ -7,15 +7,16 @@ const dayOfYear = (date: Date) => inLocale(date, { month: 'short', day: 'numeric
 
 /** When a message was sent, as a conversation's separators say it: "Yesterday 9:05 PM". */
 export function messageDate(value: string) {
-  const date = new Date(value)
-  return `${dayLabel(date)} ${time(date)}`
+  return `${messageDay(value)} ${time(new Date(value))}`
 }
 
 export function messageTime(value: string) {
   return time(new Date(value))
 }
 
-function dayLabel(date: Date) {
+/** "Yesterday", "Dec 24", or with its year. */
+export function messageDay(value: string) {
+  const date = new Date(value)
   const today = new Date()
   // By the calendar: the day before may have 23 or 25 hours.
   const yesterday = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 1)

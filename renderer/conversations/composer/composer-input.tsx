@@ -7,6 +7,7 @@ import {
   useId,
   useImperativeHandle,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
   useSyncExternalStore,
@@ -21,7 +22,13 @@ import { useEditorPlace } from '#renderer/kit/editors/use-editor-place.ts'
 import { ComposerChip } from './composer-chip.tsx'
 import { chipsOf, documentText } from './composer-document.ts'
 import { type ComposerSurroundings, createComposerEditor, replaceText } from './composer-editor.ts'
-import { botOptions, type ComposerMenu, type ComposerPicker, referenceOptions } from './composer-menu.ts'
+import {
+  botOptions,
+  type ComposerMenu,
+  type ComposerPicker,
+  matches,
+  referenceOptions,
+} from './composer-menu.ts'
 import { ComposerMenuPopup } from './composer-menu-popup.tsx'
 import { composerPlaceholder } from './placeholder.ts'
 import { useMenuReferences } from './use-menu-references.ts'
@@ -64,7 +71,7 @@ const nothing = () => {}
 
 /** The field that messages are written in: text, and chips for bots ("@"), meetings and actions ("#"). */
 export function ComposerInput(props: ComposerInputProps) {
-  useLocale()
+  const locale = useLocale()
   const { ref, value, bot, bots, picker } = props
   const latest = useRef<ComposerSurroundings>(null)
   const [composer] = useState(() =>
@@ -76,8 +83,11 @@ export function ComposerInput(props: ComposerInputProps) {
   const { editor } = composer
   const { menu, active, chips } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
   const references = useMenuReferences(menu?.kind === '#')
+  const { meetings, actions } = references
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what has no title is called so in the user's language.
+  const allReferences = useMemo(() => referenceOptions(meetings, actions), [meetings, actions, locale])
   const optionsOf = ({ kind, query }: ComposerMenu) =>
-    kind === '@' ? botOptions(bots, query) : referenceOptions(references, query)
+    kind === '@' ? botOptions(bots, query) : allReferences.filter(({ title }) => matches(title, query))
 
   function onEdit(document: Node) {
     props.onChange(documentText(document))

@@ -1,6 +1,6 @@
 import type { EditorView } from '@tiptap/pm/view'
 import { Check, SquareCheck } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, memo, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
@@ -8,6 +8,8 @@ import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { placeBeside } from '#renderer/kit/place-beside.ts'
+import { usePortions } from '#renderer/kit/use-portions.ts'
+import { messageDay } from '../message-date.ts'
 import type { createComposerEditor } from './composer-editor.ts'
 import type { ComposerMenu, MenuOption } from './composer-menu.ts'
 import './composer-menu-popup.css'
@@ -25,6 +27,9 @@ type ComposerMenuPopupProps = {
   references?: { loading: boolean; error: string; retry: () => void }
 }
 
+/** More than it has room for. */
+const firstOptions = 20
+
 /** What "@" or "#" offers, above the caret or the button that asked for it. */
 export function ComposerMenuPopup({
   composer,
@@ -41,10 +46,11 @@ export function ComposerMenuPopup({
   usePlaceAboveComposer(popup, view, menu)
   useClosing(popup, composer, view, !menu.place)
 
+  const shown = usePortions(options, firstOptions)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row may be highlighted in another list.
   useLayoutEffect(() => {
     popup.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
-  }, [active, options.length])
+  }, [active, shown.length])
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || !composer.handleMenuKey(view, event)) return
@@ -85,24 +91,17 @@ export function ComposerMenuPopup({
         role="listbox"
         aria-label={isBots ? t('Bots') : t('Meetings and actions')}
       >
-        {options.map((option, index) => (
-          // The keys are the field's, which keeps the focus.
-          // biome-ignore lint/a11y/useKeyWithClickEvents: see above
-          // biome-ignore lint/a11y/useFocusableInteractive: see above
-          <div
+        {shown.map((option, index) => (
+          <Option
             key={`${option.kind}:${option.id}`}
             id={`${listId}-${index}`}
-            role="option"
-            aria-selected={index === active}
-            onMouseDown={(event) => event.preventDefault()}
-            onMouseMove={() => index !== active && composer.highlight(index)}
-            onClick={() => composer.choose(view, option)}
-          >
-            <OptionIcon option={option} />
-            <span className="title">{option.title}</span>
-            {option.kind !== 'bot' && <small>{option.kind === 'meeting' ? t('Meeting') : t('Action')}</small>}
-            {option.id === recipient && <Check className="chosen" size={14} aria-hidden />}
-          </div>
+            option={option}
+            index={index}
+            isActive={index === active}
+            isRecipient={option.id === recipient}
+            composer={composer}
+            view={view}
+          />
         ))}
       </div>
       <MenuState isEmpty={!options.length} {...references} />
@@ -110,6 +109,39 @@ export function ComposerMenuPopup({
     document.body,
   )
 }
+
+type OptionProps = Pick<ComposerMenuPopupProps, 'composer' | 'view'> & {
+  id: string
+  option: MenuOption
+  index: number
+  isActive: boolean
+  isRecipient: boolean
+}
+
+/** There may be thousands, of which a key changes two. */
+const Option = memo(function Option(props: OptionProps) {
+  const { id, option, index, isActive, isRecipient, composer, view } = props
+  const { kind, title, heldAt } = option
+  return (
+    // The keys are the field's, which keeps the focus.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    // biome-ignore lint/a11y/useFocusableInteractive: see above
+    <div
+      id={id}
+      role="option"
+      aria-selected={isActive}
+      onMouseDown={(event) => event.preventDefault()}
+      onMouseMove={() => !isActive && composer.highlight(index)}
+      onClick={() => composer.choose(view, option)}
+    >
+      <OptionIcon option={option} />
+      <span className="title">{title}</span>
+      {kind === 'meeting' && <small>{heldAt ? messageDay(heldAt) : t('Meeting')}</small>}
+      {kind === 'action-item' && <small>{t('Action')}</small>}
+      {isRecipient && <Check className="chosen" size={14} aria-hidden />}
+    </div>
+  )
+})
 
 function OptionIcon({ option: { kind, bot, source } }: { option: MenuOption }) {
   if (bot) return <Avatar bot={bot} />

@@ -15,7 +15,7 @@ export type ComposerMenu = {
   place?: { left: number; top: number }
 }
 
-export type MenuOption = Reference & { bot?: Bot }
+export type MenuOption = Reference & { bot?: Bot; heldAt?: string }
 
 /** Stands for a chip in the text before the caret. */
 export const chipCharacter = '\ufffc'
@@ -33,17 +33,20 @@ export function botOptions(bots: readonly Bot[], query: string): MenuOption[] {
     .map((bot) => ({ kind: 'bot', id: bot.id, title: bot.name, source: '', meetingId: '', bot }))
 }
 
+/** All meetings and actions. Of those that share a title, as weekly meetings do, each tells its day. */
 export function referenceOptions(
-  { meetings = [], actions = [] }: { meetings?: readonly Meeting[]; actions?: readonly ActionItem[] },
-  query: string,
+  meetings: readonly Meeting[] = [],
+  actions: readonly ActionItem[] = [],
 ): MenuOption[] {
-  const all: MenuOption[] = [
-    ...meetings.map(({ id, title, source = '' }) => ({
+  const namesakes = Map.groupBy(meetings, ({ title }) => title)
+  return [
+    ...meetings.map(({ id, title, source = '', started_at }) => ({
       kind: 'meeting' as const,
       id,
       title: title || t('Untitled'),
       source,
       meetingId: '',
+      heldAt: (namesakes.get(title)?.length ?? 0) > 1 ? started_at : undefined,
     })),
     ...actions.map(({ id, content, meeting_id = '' }) => ({
       kind: 'action-item' as const,
@@ -53,9 +56,8 @@ export function referenceOptions(
       meetingId: meeting_id ?? '',
     })),
   ]
-  return all.filter(({ title }) => matches(title, query))
 }
 
-function matches(title: string, query: string) {
+export function matches(title: string, query: string) {
   return title.toLowerCase().includes(query.toLowerCase())
 }
