@@ -40,11 +40,14 @@ export function PersonTooltip({ showOnClick = false, children, ...person }: Pers
     setAnchor(currentTarget.getAttribute('aria-expanded') === 'true' ? undefined : currentTarget)
 
   const own = children.props
+  // An icon button has no other name than its title.
+  const label = own['aria-label'] ?? (children.type === IconButton ? own.title : undefined)
+  // A screen reader would say it twice.
+  const isInLabel = !person.email && person.name && label?.includes(person.name)
   const control = cloneElement(children, {
     title: undefined,
-    // An icon button has no other name than its title.
-    'aria-label': own['aria-label'] ?? (children.type === IconButton ? own.title : undefined),
-    'aria-describedby': anchor ? id : own['aria-describedby'],
+    'aria-label': label,
+    'aria-describedby': anchor && !isInLabel ? id : own['aria-describedby'],
     onPointerEnter(event) {
       own.onPointerEnter?.(event)
       // A finger doesn't hover.

@@ -1,4 +1,5 @@
 import { Maximize, Pause, Play, RotateCcw, RotateCw, Volume2, VolumeX } from 'lucide-react'
+import { useState } from 'react'
 import { useStore } from 'zustand'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -14,6 +15,8 @@ export function PlayerControls({ player, isVisible, onFullscreen }: ControlsProp
   const { position, duration, isPlaying, isMuted, isReady, speed } = useStore(player.store)
   const [heard, whole] = [playbackClock(position), playbackClock(duration)]
   const length = duration || 1
+  /** Where the user took or left the slider: read out every second, the time would talk over the recording. */
+  const [chosen, setChosen] = useState<number>()
 
   /** What can't be used for a moment keeps the focus: a new source comes every few minutes. */
   const whenReady = (act: () => void) => ({ 'aria-disabled': !isReady, onClick: () => isReady && act() })
@@ -40,14 +43,20 @@ export function PlayerControls({ player, isVisible, onFullscreen }: ControlsProp
         type="range"
         className="recording-position"
         aria-label={t('Recording position')}
-        aria-valuetext={t('{{v0}} of {{v1}}', { v0: heard, v1: whole })}
+        aria-valuetext={t('{{v0}} of {{v1}}', { v0: playbackClock(chosen ?? position), v1: whole })}
         aria-disabled={!isReady}
         min={0}
         max={length}
         step={0.1}
         value={Math.min(position, length)}
         style={{ '--played': `${(100 * Math.min(position, length)) / length}%` }}
-        onChange={({ target }) => isReady && player.seek(target.valueAsNumber)}
+        onFocus={() => setChosen(position)}
+        onBlur={() => setChosen(undefined)}
+        onChange={({ target }) => {
+          if (!isReady) return
+          setChosen(target.valueAsNumber)
+          player.seek(target.valueAsNumber)
+        }}
       />
       <div className="settings">
         <span className="position">

@@ -72,7 +72,12 @@ export function BotPicker({
   return (
     <span className="bot-picker">
       {selectedIds ? (
-        <button {...button} className="chosen" aria-label={label}>
+        <button
+          {...button}
+          className="chosen"
+          aria-label={label}
+          aria-description={chosen.map(({ name }) => name).join(', ')}
+        >
           <span className="faces">
             {chosen.slice(0, mostFaces).map((bot) => (
               <BotAvatarTooltip key={bot.id} bot={bot} />
