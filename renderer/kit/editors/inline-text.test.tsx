@@ -39,6 +39,21 @@ test('all of a long line shows, and stays one line', async () => {
   expect(scrollHeight).toBe(clientHeight)
 })
 
+test('the caret stays beside its words when somebody else changes the text', async () => {
+  const title = (value: string) => (
+    <InlineText draftKey="title" value={value} label="Title" save={async () => {}} />
+  )
+  const { render } = mount(title('One two'))
+  await field.click()
+  await userEvent.keyboard('{Home}{ArrowRight}{ArrowRight}{ArrowRight}')
+  render(title('One two three'))
+  await expect.element(field).toHaveValue('One two three')
+  render(title('Zero, One two three'))
+  await expect.element(field).toHaveValue('Zero, One two three')
+  await userEvent.keyboard('!')
+  await expect.element(field).toHaveValue('Zero, One! two three')
+})
+
 test('a failed save says why and can be repeated', async () => {
   const save = vi.fn<SaveDraft>(async () => {})
   save.mockRejectedValueOnce(new Error('')).mockRejectedValueOnce(new Error('No connection.'))

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { DatePickerButton } from './date-picker-button.tsx'
 import type { SaveDraft } from './inline-drafts.ts'
@@ -97,10 +97,24 @@ function Field({
 
 /** A field as wide and as high as its text. The hidden copy gives it its size. */
 export function WrappingField(props: ComponentProps<'textarea'> & { value: string }) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  useSteadyCaret(field, props.value)
   return (
     <span className="line">
       <span aria-hidden>{props.value || props.placeholder}</span>
-      <textarea rows={1} cols={1} {...props} />
+      <textarea ref={field} rows={1} cols={1} {...props} />
     </span>
   )
+}
+
+/** Keeps the caret beside its words when others change the text: the browser would put it at the end. */
+function useSteadyCaret(field: RefObject<HTMLTextAreaElement | null>, text: string) {
+  // The field still has the former text.
+  const { value: former = text, selectionStart = 0, selectionEnd = 0 } = field.current ?? {}
+  useLayoutEffect(() => {
+    if (former === text || document.activeElement !== field.current) return
+    const follow = (place: number) =>
+      text.startsWith(former.slice(0, place)) ? place : Math.max(0, place + text.length - former.length)
+    field.current?.setSelectionRange(follow(selectionStart), follow(selectionEnd))
+  })
 }
