@@ -51,6 +51,17 @@ it('gives nothing and takes everything while the device refuses to store', async
   expect(await records.get('a')).toBeUndefined()
 })
 
+it('goes on after the browser has closed its database', async () => {
+  const records = createCachedRecords<{ text: string }>(options())
+  const used = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  await records.put('a', { text: 'before' })
+  const [database] = used.mock.contexts as IDBDatabase[]
+  database?.close()
+  database?.dispatchEvent(new Event('close'))
+  await records.put('b', { text: 'after' })
+  expect(await records.get('b')).toMatchObject({ text: 'after' })
+})
+
 it('saves nothing of a record that cannot be copied', async () => {
   const records = createCachedRecords<{ text: unknown }>(options())
   await records.put('a', { text: 'kept' })

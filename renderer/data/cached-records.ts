@@ -1,4 +1,5 @@
-import { type IDBPObjectStore, openDB } from 'idb'
+import type { IDBPObjectStore } from 'idb'
+import { deviceDatabase } from './device-database.ts'
 
 type Options = {
   database: string
@@ -23,14 +24,10 @@ export async function forgetCachedRecords() {
  * complete, and also when the device can't store: a cache never breaks a screen.
  */
 export function createCachedRecords<Fields extends object>({ database, store, limit }: Options) {
-  let opened: ReturnType<typeof openDB> | undefined
-
-  function open() {
-    opened ??= openDB(database, 1, {
-      upgrade: (created) => void created.createObjectStore(store).createIndex('saved', 'saved'),
-    })
-    return opened
-  }
+  const open = deviceDatabase(
+    database,
+    (created) => void created.createObjectStore(store).createIndex('saved', 'saved'),
+  )
 
   async function change(work: (records: Records) => Promise<unknown>) {
     try {

@@ -1,5 +1,6 @@
-import { type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb'
+import type { IDBPObjectStore } from 'idb'
 import { desktop } from './desktop.ts'
+import { deviceDatabase } from './device-database.ts'
 
 type QueueKey = { owner: string; id: string }
 
@@ -25,27 +26,15 @@ const keepsNothing = ['SecurityError', 'QuotaExceededError', 'DataError', 'Unkno
 export function browserOutboxStorage<Entry extends QueueKey>(
   name = 'tandelo-message-outbox',
 ): QueueStorage<Entry> {
-  let connection: Promise<IDBPDatabase> | undefined
+  const connect = deviceDatabase(
+    name,
+    (created) => void created.createObjectStore('messages', { keyPath: ['owner', 'id'] }),
+  )
   const memory = new Map<string, Entry>()
   const nameOf = ({ owner, id }: QueueKey) => JSON.stringify([owner, id])
 
   // Nobody loses it unasked. On the desktop this would keep the window from closing, without a word.
   if (!desktop) addEventListener('beforeunload', (event) => memory.size > 0 && event.preventDefault())
-
-  function connect() {
-    const forget = () => {
-      connection = undefined
-    }
-    connection ??= openDB(name, 1, {
-      upgrade: (created) => void created.createObjectStore('messages', { keyPath: ['owner', 'id'] }),
-      // The browser has closed it: the next operation opens a new one.
-      terminated: forget,
-    }).catch((error: unknown) => {
-      forget()
-      throw error
-    })
-    return connection
-  }
 
   /** Gives nothing when the device can't do it. It is asked each time: the user may make room, or change their mind. */
   async function onDevice<Result>(
