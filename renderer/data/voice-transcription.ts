@@ -12,12 +12,16 @@ type Client = {
 
 type Options = Client & { fetch: typeof fetch }
 
+/** The same recording can't be transcribed at any time. */
+export class UselessRecording extends Error {}
+
 export function createVoiceTranscription({ initialize, readSession, serviceAddresses, fetch }: Options) {
   /** Turns a recording into text. */
   return async function transcribeVoice(audio: Blob, signal: AbortSignal) {
     await initialize()
-    if (!audio.size) throw new Error(t('No audio recorded. Please try again.'))
-    if (audio.size > largestRecording) throw new Error(t('Recording is too large. Try a shorter message.'))
+    if (!audio.size) throw new UselessRecording(t('No audio recorded. Please try again.'))
+    if (audio.size > largestRecording)
+      throw new UselessRecording(t('Recording is too large. Try a shorter message.'))
     const session = await readSession()
     if (!session) throw new Error(t('Sign in to transcribe voice input.'))
 
@@ -39,7 +43,7 @@ export function createVoiceTranscription({ initialize, readSession, serviceAddre
       throw new Error(t('Voice transcription failed ({{v0}}). Please try again.', { v0: answer.status }))
     }
     const transcript = readTranscript(await answer.json())
-    if (!transcript) throw new Error(t('No speech detected. Please try again.'))
+    if (!transcript) throw new UselessRecording(t('No speech detected. Please try again.'))
     return transcript
   }
 }

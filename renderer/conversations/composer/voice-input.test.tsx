@@ -161,14 +161,18 @@ test.each([
   expect(onResult).not.toHaveBeenCalled()
 })
 
-test('a connection lost while it listens is told in words', async () => {
+test('what was said while the connection was lost needn’t be said again', async () => {
   await service.next('POST /provider-proxy/deepgram/v1/listen', { drop: 'request' })
   show()
   await button('Start voice input').click()
   await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
   await someSound()
-  await button('Transcribe to draft').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Connection lost. Please try again.')
+  await button('Transcribe and send').click()
+  await expect.element(page.getByText('Connection lost. Please try again.')).toBeVisible()
+  await button('Retry').click()
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, true]])
+  expect(recorders).toHaveBeenCalledOnce()
+  expect(onBusy.mock.calls).toEqual([[true], [false], [true], [false]])
 })
 
 test('what was said in five minutes goes into the draft by itself', async () => {

@@ -4,6 +4,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { microphoneConstraints } from '#renderer/data/preferences.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { transcribeVoice } from '#renderer/data/voice-transcription.ts'
+import { Failure } from '#renderer/kit/failure.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { createVoiceRecorder, type VoiceState } from './voice-recorder.ts'
@@ -84,9 +85,9 @@ export function VoiceInput({
   return (
     <div className="voice-input">
       {state.phase === 'idle' && state.error && (
-        <p className="error-line" role="alert">
+        <Failure retry={state.unheard && t('Retry')} onRetry={() => void voice.retry()} disabled={disabled}>
           {state.error}
-        </p>
+        </Failure>
       )}
       {isPhone ? (
         <div className="tools">

@@ -2,10 +2,13 @@ import { createStore } from 'zustand/vanilla'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isWindows } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
+import { UselessRecording } from '#renderer/data/voice-transcription.ts'
+
+type Spoken = { audio: Blob; send: boolean }
 
 export type VoiceState =
-  /** With the reason why the last attempt ended, if it failed. */
-  | { phase: 'idle'; error: string }
+  /** With the reason why the last attempt ended, if it failed, and what needn't be said again. */
+  | { phase: 'idle'; error: string; unheard?: Spoken }
   | { phase: 'starting' }
   | { phase: 'recording'; analyser: AnalyserNode }
   | { phase: 'transcribing'; send: boolean }
@@ -31,12 +34,12 @@ export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBu
   let attempt: AbortController | undefined
   let stopRecording: (() => Promise<Blob>) | undefined
 
-  function end(error = '') {
+  function end(error = '', unheard?: Spoken) {
     if (!attempt) return
     attempt.abort()
     attempt = undefined
     stopRecording = undefined
-    show({ phase: 'idle', error })
+    show({ phase: 'idle', error, unheard })
     onBusy(false)
   }
 
@@ -61,23 +64,45 @@ export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBu
 
   async function finish(send: boolean) {
     if (store.getState().phase !== 'recording' || !attempt || !stopRecording) return
-    const { signal } = attempt
+    await hear(stopRecording, send, attempt.signal)
+  }
+
+  /** Has the same words transcribed again. */
+  async function retry() {
+    const state = store.getState()
+    if (attempt || state.phase !== 'idle' || !state.unheard) return
+    const { audio, send } = state.unheard
+    attempt = new AbortController()
+    onBusy(true)
+    await hear(async () => audio, send, attempt.signal)
+  }
+
+  async function hear(takeAudio: () => Promise<Blob>, send: boolean, signal: AbortSignal) {
     show({ phase: 'transcribing', send })
+    let audio: Blob | undefined
     try {
-      const audio = await stopRecording()
+      audio = await takeAudio()
       if (signal.aborted) return
       const text = await transcribe(audio, signal)
       if (signal.aborted) return
       end()
       onResult(text, send)
     } catch (error) {
+      if (signal.aborted) return
       const hasReason = error instanceof Error && error.message
       const reason = hasReason ? chatErrorMessage(error) : 'Transcription failed. Please try again.'
-      if (!signal.aborted) end(t(reason))
+      end(t(reason), audio && !(error instanceof UselessRecording) ? { audio, send } : undefined)
     }
   }
 
-  return { getSnapshot: store.getState, subscribe: store.subscribe, start, finish, cancel: () => end() }
+  return {
+    getSnapshot: store.getState,
+    subscribe: store.subscribe,
+    start,
+    finish,
+    retry,
+    cancel: () => end(),
+  }
 }
 
 /** Records until it is stopped, which gives the microphone back, or until `signal` aborts. */
