@@ -18,7 +18,8 @@ beforeEach(() => {
 })
 
 test('finds a bot by name and takes along what was written', async () => {
-  await userEvent.fill(page.getByLabelText('Message Bot'), 'Hello')
+  await userEvent.keyboard('{Tab}Hello')
+  await expect.element(page.getByLabelText('Message Bot')).toHaveValue('Hello')
   expect(list()).toBeNull()
   await userEvent.fill(page.getByRole('combobox'), 'ali')
   await userEvent.keyboard('{ArrowDown}{Enter}')

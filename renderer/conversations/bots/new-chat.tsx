@@ -164,9 +164,6 @@ export function NewChat(props: NewChatProps) {
             )}
           </div>
         </div>
-        <IconButton title={t('Close new chat')} onClick={onClose}>
-          <X aria-hidden />
-        </IconButton>
       </header>
       <div className="first-message">
         <textarea
@@ -184,6 +181,10 @@ export function NewChat(props: NewChatProps) {
           <ArrowUp size={18} aria-hidden />
         </button>
       </div>
+      {/* Last, because Tab leads from the recipient to the message. */}
+      <IconButton className="close" title={t('Close new chat')} onClick={onClose}>
+        <X aria-hidden />
+      </IconButton>
     </section>
   )
 }
