@@ -27,6 +27,19 @@ test('stays at the bottom while pictures and cards take their room', async () =>
   await expect.poll(() => view.scrollTop).toBe(1200)
 })
 
+test('stays there also when the composer shrinks just before a picture comes', async () => {
+  const { view, content } = showTranscript()
+  content.style.paddingBottom = '50px'
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  view.scrollTop = view.scrollHeight
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  content.style.paddingBottom = '0'
+  // Once that is drawn, and before the browser tells that its end has moved up.
+  await new Promise((resolve) => setTimeout(resolve))
+  content.style.height = '1300px'
+  await expect.poll(() => view.scrollTop).toBe(1200)
+})
+
 test('goes to the bottom also while older messages are about to appear', async () => {
   const { view, content, transcript } = showTranscript()
   view.scrollTop = 50

@@ -55,7 +55,8 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
       measure()
     })
     sizes.observe(attached)
-    for (const child of attached.children) sizes.observe(child)
+    // The room that the messages leave for the composer is their padding.
+    for (const child of attached.children) sizes.observe(child, { box: 'border-box' })
     isReturning = !atBottom.current
     goOnReturning(attached)
     settle()
