@@ -49,6 +49,15 @@ function Sheet({ children }: { children?: ReactNode }) {
 }
 
 describe('focus', () => {
+  test('returns to what opened the dialog also in Safari, where a click doesn’t focus a button', async () => {
+    mount(<Opener />)
+    const opener = page.getByText('Open').element() as HTMLElement
+    opener.click()
+    await expect.poll(() => document.activeElement?.closest('[role="dialog"]')).toBeTruthy()
+    await userEvent.keyboard('{Escape}')
+    await focused().toBe(opener)
+  })
+
   test('goes to the first field, stays inside, and returns to what opened the dialog', async () => {
     mount(
       <Opener>

@@ -9,12 +9,23 @@ export function takeLostFocus(element: HTMLElement | null) {
   if (document.activeElement === document.body) element?.focus({ preventScroll: true })
 }
 
+/** Safari doesn't give the focus to a button that is clicked. */
+let clicked: HTMLElement | null = null
+addEventListener(
+  'click',
+  ({ target }) => {
+    clicked = target instanceof Element ? target.closest<HTMLElement>('button, a[href]') : null
+  },
+  { capture: true },
+)
+
 /** What had the focus before each dialog opened, the nearest first. */
 const openersOf = new WeakMap<Element, HTMLElement[]>()
 
 /** Asked before a dialog takes the focus. One that follows another one goes back to what opened the first. */
 export function findOpeners(): HTMLElement[] {
-  const opener = document.activeElement
+  const focused = document.activeElement
+  const opener = (focused === document.body && clicked) || focused
   if (!(opener instanceof HTMLElement)) return []
   const dialog = opener.closest('[role="dialog"], [role="alertdialog"]')
   // A menu closes when the dialog takes the focus from it; what opened the menu stays.
