@@ -168,7 +168,9 @@ test('what was said while the connection was lost needn’t be said again', asyn
   await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
   await someSound()
   await button('Transcribe and send').click()
-  await expect.element(page.getByText('Connection lost. Please try again.')).toBeVisible()
+  await expect
+    .poll(() => document.querySelector('[role="alert"]')?.textContent)
+    .toContain('Connection lost. Please try again.')
   await button('Retry').click()
   await expect.poll(() => onResult.mock.calls).toEqual([[transcript, true]])
   expect(recorders).toHaveBeenCalledOnce()
