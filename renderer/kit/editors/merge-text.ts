@@ -10,12 +10,23 @@ export function mergeText(mine: string, original: string, theirs: string) {
 
 function settle({ a: mine, o: original, b: theirs }: { a: string[]; o: string[]; b: string[] }) {
   // Lines that were only added beside the changed ones are no other version of them.
-  return put(mine, original, theirs) ?? put(theirs, original, mine) ?? [...theirs, ...mine]
+  return (
+    put(mine, original, theirs) ?? put(theirs, original, mine) ?? [...theirs, ...gap(theirs, mine), ...mine]
+  )
 }
+
+/** Right below an item of a list, a line without a mark of its own would become part of that item. */
+function gap(above: string[], below: string[]) {
+  const [last, first] = [above.at(-1), below[0]]
+  return last && first && markOf(last) !== markOf(first) ? [''] : []
+}
+
+/** What makes a line of markdown an item, a quote or a heading. */
+const markOf = (line: string) => line.match(/^\s*([-*+>]|#+|\d+[.)])\s/)?.[1]?.replace(/\d+/, '')
 
 /** `lines` with `changed` where `original` stands in them. */
 function put(changed: string[], original: string[], lines: string[]) {
-  if (!original.length) return undefined
+  if (!original.some((line) => line.trim())) return undefined
   const place = lines.findIndex((_, start) => original.every((line, index) => lines[start + index] === line))
   return place < 0 ? undefined : lines.toSpliced(place, original.length, ...changed)
 }
