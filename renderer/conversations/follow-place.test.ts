@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { startWorkspace, testBot } from '#renderer/workspace.test-support.ts'
 import { followPlace } from './follow-place.ts'
 
@@ -65,4 +66,11 @@ test('of a list that was emptied nobody stays selected', () => {
   app.go({ selected: null })
   bots.empty()
   expect(app.get().selected).toBeNull()
+})
+
+test('a window that becomes narrow goes on showing the conversation, not its details', async () => {
+  await page.viewport(1280, 840)
+  const { get } = startFollowing({ section: 'bots', pane: true }, { phone: true })
+  await page.viewport(640, 840)
+  await expect.poll(() => get().pane).toBe(false)
 })

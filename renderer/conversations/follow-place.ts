@@ -27,6 +27,11 @@ export function followPlace({ app, store, get, set, markRead, pinTranscript }: C
     if (section === 'team') bots.refresh().catch(app.fail)
   }
 
+  /** Beside the conversation its details were welcome; a window that has become narrow would show nothing else. */
+  function makeRoom() {
+    if (app.isPhone()) app.set({ pane: false })
+  }
+
   /** In the library the composer writes to the main bot, or to the one that the user chose in it. */
   function chooseRecipient() {
     const { section, selected } = app.get()
@@ -88,5 +93,5 @@ export function followPlace({ app, store, get, set, markRead, pinTranscript }: C
     () => set({ picker: null }),
   )
   addEventListener('focus', readNewMessages, { signal })
-  endWith(signal, subscribePhoneLayout(arrive))
+  endWith(signal, subscribePhoneLayout(arrive), subscribePhoneLayout(makeRoom))
 }
