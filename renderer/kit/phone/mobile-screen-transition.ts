@@ -17,10 +17,11 @@ let running: ViewTransition | undefined
 let hasMoved = false
 
 /** For a change of screens that its user has seen already. */
-export function withoutMotion(change: () => void) {
+export function withoutMotion<Result>(change: () => Result) {
   hasMoved = true
-  change()
+  const result = change()
   hasMoved = false
+  return result
 }
 
 /**

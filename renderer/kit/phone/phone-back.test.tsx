@@ -88,6 +88,21 @@ test('a screen that doesn’t let its user go hears of the next Back as well', a
   await shows('list', 0)
 })
 
+test('a screen that waits before it lets its user go hears of an impatient Back, too', async () => {
+  const left = vi.fn()
+  await open(
+    <>
+      <PhoneBack leave={() => left('conversation')} />
+      <PhoneBack leave={async () => left('browser')} />
+    </>,
+  )
+  await expect.poll(entries).toBe(2)
+  history.back()
+  await expect.poll(() => left.mock.calls).toEqual([['browser']])
+  history.back()
+  await expect.poll(() => left.mock.calls).toEqual([['browser'], ['browser']])
+})
+
 test('a wide window’s Back is the browser’s own', async () => {
   const { shows, press } = await open()
   await page.viewport(1280, 840)

@@ -3,7 +3,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { withoutMotion } from './mobile-screen-transition.ts'
 
 /** The way out of each screen and sheet that the user has gone into, the last one at the end. */
-const exits: (() => void)[] = []
+const exits: (() => unknown)[] = []
 
 /** Longer than a screen takes to leave. */
 const leavingTime = 1000
@@ -37,17 +37,17 @@ addEventListener('popstate', ({ hasUAVisualTransition }) => {
   // A press on the screen's own button leaves the field first, and many a field saves itself then.
   if (exit && document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
   // After a swipe from the edge the browser has moved the screen itself.
-  if (exit && hasUAVisualTransition) withoutMotion(exit)
-  else exit?.()
-  // What doesn't let its user go gets its entry back.
+  const leaving = exit && hasUAVisualTransition ? withoutMotion(exit) : exit?.()
+  // What doesn't let its user go gets its entry back; what must wait for an answer may not, and has it meanwhile.
   clearTimeout(timer)
-  timer = setTimeout(follow, exit ? leavingTime : 0)
+  if (leaving instanceof Promise) follow()
+  else timer = setTimeout(follow, exit ? leavingTime : 0)
 })
 
 // A reload leads to the first screen, and leaves the entries of the others behind.
 if (entered() > 0) followAtOnce()
 
-type BackProps = { leave: () => void }
+type BackProps = { leave: () => unknown }
 
 /** While it is on the page, the browser's Back, a swipe or a key, does this instead of leaving the app. */
 export function BrowserBack({ leave }: BackProps) {
