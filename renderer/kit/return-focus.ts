@@ -1,12 +1,22 @@
 import { tabbable } from './keep-tab-inside.ts'
 
+/** Browsers frame what gets the focus after a text field. To a finger that frame says nothing. */
+const unframed: FocusOptions & { focusVisible?: boolean } = matchMedia('(hover: none)').matches
+  ? { focusVisible: false }
+  : {}
+
+/** The focus goes back to where it came from, or on to what has taken its place. */
+export function leadFocus(element: HTMLElement, options?: FocusOptions) {
+  element.focus({ ...unframed, ...options })
+}
+
 /**
  * As a `ref`: what stands first on a screen gets the focus if the one before took it along. A screen reader tells of it
  * then, and the keyboard goes on from there.
  */
 export function takeLostFocus(element: HTMLElement | null) {
   // On a phone it may still be sliding in: the page would scroll sideways after it.
-  if (document.activeElement === document.body) element?.focus({ preventScroll: true })
+  if (element && document.activeElement === document.body) leadFocus(element, { preventScroll: true })
 }
 
 /** Safari doesn't give the focus to a button that is clicked. */
@@ -62,5 +72,5 @@ export function returnFocus(openers: readonly HTMLElement[]) {
     opener.isConnected && opener.checkVisibility() && !opener.closest('[inert]')
   const place = openers.find(isThere)
   const target = place?.matches('section') ? tabbable(place)[0] : place
-  target?.focus()
+  if (target) leadFocus(target)
 }

@@ -9,6 +9,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { ResizeHandle } from '#renderer/kit/resize-handle.tsx'
+import { leadFocus } from '#renderer/kit/return-focus.ts'
 import { BrowserPreview } from '#renderer/tools/browser/browser-preview.tsx'
 import { AvatarEditor, MobileAvatarEditor } from '../bots/avatar-editor.tsx'
 import { conversations } from '../conversations.ts'
@@ -87,9 +88,9 @@ function BackToChat() {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
     const opener = document.activeElement
-    button.current?.focus()
+    if (button.current) leadFocus(button.current)
     return () => {
-      if (opener instanceof HTMLElement) opener.focus()
+      if (opener instanceof HTMLElement) leadFocus(opener)
     }
   }, [])
   const leave = () => app().close({ pane: false })

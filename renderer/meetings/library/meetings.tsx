@@ -8,6 +8,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
+import { leadFocus } from '#renderer/kit/return-focus.ts'
 import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
 import { ComingUp } from '../agenda/coming-up.tsx'
 import { useMinutes } from '../agenda/use-calendar.ts'
@@ -71,7 +72,7 @@ function useReturnToRow(openId = '') {
         document.querySelector<HTMLElement>(`[data-row="${CSS.escape(left)}"]`) ??
         (isRemoved ? document.querySelector<HTMLElement>('.open-meeting') : null)
       // A phone returns to where the list was scrolled to.
-      row?.focus({ preventScroll: isPhone })
+      if (row) leadFocus(row, { preventScroll: isPhone })
       return row !== null
     })
   }, [openId, isPhone])
