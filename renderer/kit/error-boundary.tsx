@@ -5,6 +5,12 @@ import './error-boundary.css'
 
 type State = { hasFailed: boolean }
 
+type Props = {
+  children: ReactNode
+  /** Stands beside another try where the part would have had a way out of its own. */
+  wayOut?: ReactNode
+}
+
 /** In milliseconds: what fails again so soon after another try would fail each time. */
 const soon = 10_000
 
@@ -12,7 +18,7 @@ const soon = 10_000
  * Says so where a part of the page can't be drawn, and draws it anew when asked; if that fails as well, the whole page
  * starts afresh. React logs the error.
  */
-export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
+export class ErrorBoundary extends Component<Props, State> {
   override state: State = { hasFailed: false }
   private triedAt = Number.NEGATIVE_INFINITY
 
@@ -26,7 +32,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
 
   override render() {
     if (!this.state.hasFailed) return this.props.children
-    return <FailedPart onRetry={this.retry} />
+    return <FailedPart onRetry={this.retry} wayOut={this.props.wayOut} />
   }
 
   private retry = () => {
@@ -35,14 +41,17 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
   }
 }
 
-export function FailedPart({ onRetry }: { onRetry: () => void }) {
+export function FailedPart({ onRetry, wayOut }: { onRetry: () => void; wayOut?: ReactNode }) {
   useLocale()
   return (
     <div className="failed-part" role="alert">
       <p>{t('Something went wrong. Please try again.')}</p>
-      <button type="button" className="button small" onClick={onRetry}>
-        {t('Try again')}
-      </button>
+      <div>
+        {wayOut}
+        <button type="button" className="button small" onClick={onRetry}>
+          {t('Try again')}
+        </button>
+      </div>
     </div>
   )
 }

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { startAfresh } from '#renderer/data/start-afresh.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { codeOnDemand, OnDemand } from './on-demand.tsx'
+import { WayOut } from './way-out.tsx'
 
 vi.mock(import('#renderer/data/start-afresh.ts'), () => ({ startAfresh: vi.fn() }))
 
@@ -32,6 +33,20 @@ test('a part whose code can’t be fetched says so, leaves the rest alone, and c
   await expect.poll(() => place.textContent).toBe('Details: Files')
   // Fetched once, it shows at once.
   expect(mount(files).place.textContent).toBe('Files')
+})
+
+test('a dialog whose code can’t be fetched is left by its button or the browser’s Back', async () => {
+  const code = codeOnDemand(() => Promise.reject<object>(new TypeError('Failed to fetch')))
+  const close = vi.fn()
+  mount(
+    <OnDemand code={code} wayOut={<WayOut onClose={close} />}>
+      {() => null}
+    </OnDemand>,
+  )
+  await userEvent.click(failure.getByRole('button', { name: 'Close' }))
+  expect(close).toHaveBeenCalledOnce()
+  history.back()
+  await expect.poll(() => close.mock.calls.length).toBe(2)
 })
 
 test('a part that can’t be drawn is drawn anew when asked, and the page starts afresh if that fails, too', async () => {

@@ -32,6 +32,8 @@ type OnDemandProps<Code> = {
   code: CodeOnDemand<Code>
   /** Stands here until the code has come. */
   waiting?: ReactNode
+  /** Out of what lies over the page, if its code can't be fetched. */
+  wayOut?: ReactNode
   children: (code: Code) => ReactNode
 }
 
@@ -39,15 +41,15 @@ type OnDemandProps<Code> = {
  * A part of the page whose code is fetched on demand. Unlike a suspended component it shows as soon as the code is
  * there. Where that can't be fetched, the user is told and can try again.
  */
-export function OnDemand<Code>(props: OnDemandProps<Code>) {
+export function OnDemand<Code>({ wayOut, ...props }: OnDemandProps<Code>) {
   return (
-    <ErrorBoundary>
+    <ErrorBoundary wayOut={wayOut}>
       <Part {...props} />
     </ErrorBoundary>
   )
 }
 
-function Part<Code>({ code, waiting, children }: OnDemandProps<Code>) {
+function Part<Code>({ code, waiting, children }: Omit<OnDemandProps<Code>, 'wayOut'>) {
   const [outcome, setOutcome] = useState<{ error?: unknown }>({})
   const fetched = code.getFetched()
   const isMissing = !fetched

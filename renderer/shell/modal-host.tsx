@@ -9,6 +9,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import { WayOut } from '#renderer/kit/way-out.tsx'
 import { AppsPlace } from './apps-place.tsx'
 import { ReferenceGroupDialog } from './reference-group-dialog.tsx'
 import { GlobalSearch } from './search/global-search.tsx'
@@ -40,6 +41,7 @@ function OpenModal() {
   const { createBot, focusComposer } = conversations()
   const mobile = usePhoneLayout()
   const close = () => set({ modal: null, appsFromSettings: false })
+  const wayOut = <WayOut onClose={close} />
 
   return (
     <>
@@ -70,7 +72,9 @@ function OpenModal() {
         </Dialog>
       )}
       {modal === 'settings' && (
-        <OnDemand code={settingsDialog}>{({ SettingsDialog }) => <SettingsDialog />}</OnDemand>
+        <OnDemand code={settingsDialog} wayOut={wayOut}>
+          {({ SettingsDialog }) => <SettingsDialog />}
+        </OnDemand>
       )}
       {modal === 'create-teammate' && mobile && (
         <CreateTeammate
@@ -83,15 +87,17 @@ function OpenModal() {
         />
       )}
       {modal === 'invite-assistant' && (
-        <OnDemand code={newMeetingDialogs}>{({ InviteDialog }) => <InviteDialog onClose={close} />}</OnDemand>
+        <OnDemand code={newMeetingDialogs} wayOut={wayOut}>
+          {({ InviteDialog }) => <InviteDialog onClose={close} />}
+        </OnDemand>
       )}
       {modal === 'phone-calls' && (
-        <OnDemand code={newMeetingDialogs}>
+        <OnDemand code={newMeetingDialogs} wayOut={wayOut}>
           {({ PhoneCallGuide }) => <PhoneCallGuide onClose={close} />}
         </OnDemand>
       )}
       {modal === 'phone-app' && (
-        <OnDemand code={newMeetingDialogs}>
+        <OnDemand code={newMeetingDialogs} wayOut={wayOut}>
           {({ PhoneAppDialog }) => <PhoneAppDialog onClose={close} />}
         </OnDemand>
       )}

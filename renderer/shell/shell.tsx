@@ -14,6 +14,7 @@ import { watchEvents } from '#renderer/data/events.ts'
 import { useLocale } from '#renderer/data/texts.ts'
 import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
 import { useEver } from '#renderer/kit/use-ever.ts'
+import { WayOut } from '#renderer/kit/way-out.tsx'
 import { MainArea } from './main-area.tsx'
 import { MobileBar } from './phone/mobile-bar.tsx'
 import { MobileDock } from './phone/mobile-dock.tsx'
@@ -80,17 +81,38 @@ export const Shell = memo(function Shell() {
 
 /** The pane itself knows when to show and how to leave. */
 function Details() {
-  const wasShown = useEver(useApp(hasDetails))
+  const isNeeded = useStay(useApp(hasDetails), detailsPane)
   useSoon(detailsPane)
-  return wasShown && <OnDemand code={detailsPane}>{({ DetailsPane }) => <DetailsPane />}</OnDemand>
+  const close = () => app().set({ pane: false })
+  return (
+    isNeeded && (
+      <OnDemand code={detailsPane} wayOut={<WayOut onClose={close} />}>
+        {({ DetailsPane }) => <DetailsPane />}
+      </OnDemand>
+    )
+  )
 }
 
 function Modals() {
-  const wasShown = useEver(
-    useApp(({ modal, referenceGroup, searchFile }) => Boolean(modal || referenceGroup || searchFile)),
+  const isOpen = useApp(({ modal, referenceGroup, searchFile }) =>
+    Boolean(modal || referenceGroup || searchFile),
   )
+  const isNeeded = useStay(isOpen, modalHost)
   useSoon(modalHost)
-  return wasShown && <OnDemand code={modalHost}>{({ ModalHost }) => <ModalHost />}</OnDemand>
+  const close = () => app().set({ modal: null, referenceGroup: null, searchFile: null })
+  return (
+    isNeeded && (
+      <OnDemand code={modalHost} wayOut={<WayOut onClose={close} />}>
+        {({ ModalHost }) => <ModalHost />}
+      </OnDemand>
+    )
+  )
+}
+
+/** What was shown once stays on the page, to leave it in its own way; not so the notice that it couldn't be fetched. */
+function useStay(isShown: boolean, code: { getFetched: () => unknown }) {
+  const wasShown = useEver(isShown)
+  return isShown || (wasShown && code.getFetched() !== undefined)
 }
 
 /** Dropped files go to the selected bot's own chat, also from the library. */

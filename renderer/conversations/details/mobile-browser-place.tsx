@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { app, useApp } from '#renderer/app/app.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import { WayOut } from '#renderer/kit/way-out.tsx'
 import { finishBrowserHandoff } from '#renderer/tools/finish-browser-handoff.ts'
 import { useConversation } from '../conversation/conversation-data.tsx'
 
@@ -14,9 +15,10 @@ export function MobileBrowserPlace() {
   const bot = useBots(selectBots).find(({ id }) => id === selected)
   const { history, messages } = useConversation()
   const handoffs = useMemo(() => messages.filter(({ kind }) => kind === 'browser_handoff'), [messages])
+  const close = () => app().set({ mobileBrowser: false })
   if (!isOpen || !bot) return null
   return (
-    <OnDemand code={mobileBrowser}>
+    <OnDemand code={mobileBrowser} wayOut={<WayOut onClose={close} />}>
       {({ MobileBrowser }) => (
         <MobileBrowser
           key={bot.id}
@@ -26,7 +28,7 @@ export function MobileBrowserPlace() {
             history.updateMessage(await finishBrowserHandoff(bot.id, handoff, 'done'))
           }
           onFinish={() => history.refresh().catch(() => {})}
-          onClose={() => app().set({ mobileBrowser: false })}
+          onClose={close}
         />
       )}
     </OnDemand>
