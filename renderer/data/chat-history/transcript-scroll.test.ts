@@ -73,3 +73,15 @@ test('stands where its reader left it for another place', async () => {
   messages.style.height = '1000px'
   await expect.poll(() => again.scrollTop).toBe(400)
 })
+
+test('a phone’s keyboard pushes up what its user reads, and lets it down again', async () => {
+  const { view, transcript } = showTranscript()
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  view.scrollTop = 700
+  await expect.poll(() => transcript.atBottom.current).toBe(false)
+  view.style.height = '40px'
+  await expect.poll(() => view.scrollTop).toBe(760)
+  // The browser itself moves what would else end above the view's lower edge.
+  view.style.height = '400px'
+  await expect.poll(() => view.scrollTop).toBe(400)
+})

@@ -48,10 +48,17 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
+    let { clientWidth: width, clientHeight: height } = attached
     const sizes = new ResizeObserver(() => {
+      const isCut = attached.clientHeight !== height && attached.clientWidth === width
+      width = attached.clientWidth
+      height = attached.clientHeight
       // Pictures, cards and the composer take their room after the messages are on the page.
       if (follows && atBottom.current && !glide) moveTo(attached, attached.scrollHeight)
-      else goOnReturning(attached)
+      else if (isReturning) goOnReturning(attached)
+      // A phone's keyboard pushes up what its user reads and wants to answer, and lets it down again.
+      else if (isCut && !glide) moveTo(attached, attached.scrollHeight - height - distance)
+      else distance = distanceFromBottom(attached)
       measure()
     })
     sizes.observe(attached)
