@@ -27,8 +27,15 @@ export function ConversationPane() {
     <>
       {exchangePeer && <BrowserBack leave={conversations().closeExchange} />}
       <header className="chat-header">
-        {bot &&
-          (exchangePeer ? <ExchangePill bot={bot} peer={exchangePeer} bots={bots} /> : <BotPill bot={bot} />)}
+        {bot && (
+          <h1>
+            {exchangePeer ? (
+              <ExchangePill bot={bot} peer={exchangePeer} bots={bots} />
+            ) : (
+              <BotPill bot={bot} />
+            )}
+          </h1>
+        )}
       </header>
       {bot && exchangePeer && (
         <BotExchange

@@ -44,5 +44,5 @@ export const TranscriptRow = memo(function TranscriptRow(props: TranscriptRowPro
 
 function DateSeparator({ time }: { time: string }) {
   useLocale()
-  return <p className="date-separator">{messageDate(time)}</p>
+  return <h2 className="date-separator">{messageDate(time)}</h2>
 }
