@@ -1,9 +1,10 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { statusOf } from '#common/answer-error.ts'
 import { useApi } from '#renderer/data/account.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
+import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
 import { readFile } from './file-addresses.ts'
 
 /** A markdown file that can be edited where it is read. What its bot writes into it meanwhile stays. */
@@ -12,27 +13,19 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
   // What was typed last is saved when the file closes, perhaps because somebody else has signed in.
   const api = useApi()
   const [value, setValue] = useState(text)
-  /** What the service made of a text that was typed: the next one replaces that. */
-  const kept = useRef({ typed: text, stored: text })
+  const [texts] = useState(createSharedTexts)
 
-  async function save(typed: string, replaced: string, tries = 5): Promise<void> {
-    const expected = kept.current.typed === replaced ? kept.current.stored : replaced
-    const wanted = expected === replaced ? typed : merge(typed, replaced, expected)
-    const change = { path, content: wanted, expected_content: expected }
-    try {
-      await api('/files/content', 'PATCH', change, { timeoutMs: 30_000 })
-    } catch (error) {
-      if (!(error instanceof ApiRequestError && error.status === 409)) throw error
-      const stored = new TextDecoder().decode(await readFile(path))
-      // It may have arrived all the same.
-      if (stored !== wanted) {
-        kept.current = { typed: replaced, stored }
-        if (tries > 1) return save(typed, replaced, tries - 1)
-        throw error
-      }
-    }
-    kept.current = { typed, stored: wanted }
-    setValue(wanted)
+  async function save(typed: string, replaced: string) {
+    const stored = await texts.save(path, typed, replaced, {
+      async write(content, expected_content) {
+        await api('/files/content', 'PATCH', { path, content, expected_content }, { timeoutMs: 30_000 })
+        return content
+      },
+      read: async (error) =>
+        statusOf(error) === 409 ? new TextDecoder().decode(await readFile(path)) : undefined,
+      merge,
+    })
+    setValue(stored)
   }
 
   return (

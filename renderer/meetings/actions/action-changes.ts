@@ -9,6 +9,7 @@ import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
 
 type Changes = Partial<Omit<ActionItem, 'id'>>
 type ActionText = 'content' | 'description' | 'due_date'
@@ -33,8 +34,7 @@ export function createActionChanges({ account, fail }: App) {
   const list = library.actions
   /** Actions with a choice or their removal under way: these wait, all others don't. */
   const store = createStore<{ waiting: readonly string[] }>(() => ({ waiting: [] }))
-  /** What the service made of a text that was typed: the next change replaces that. */
-  const kept = new Map<string, { typed: string; stored: string }>()
+  const texts = createSharedTexts()
   /** Why a text isn't saved, as its user has been told. */
   const told = new Map<string, string>()
 
@@ -94,31 +94,18 @@ export function createActionChanges({ account, fail }: App) {
   /** Each text is one draft, in whichever layout it is edited. */
   const draftKey = ({ id }: ActionItem, field: ActionText) => `${list.key}:${id}:${field}`
 
-  async function storeText(id: string, field: ActionText, text: string, replaced: string): Promise<string> {
-    const key = `${id}:${field}`
-    const known = kept.get(key)
-    const expected = known?.typed === replaced ? known.stored : replaced
-    const body = { [field]: text, expected: { [field]: expected } }
-    try {
-      const answer = await api<Changes | null>(pathOf(id), 'PATCH', body, inTime)
-      const stored = answer?.[field] ?? text
-      kept.set(key, { typed: text, stored })
-      return stored
-    } catch (error) {
-      const newest = await readAfter(error, id)
-      if (!newest) throw error
-      const stored = newest[field] ?? ''
-      if (isSame(stored, text)) {
-        kept.set(key, { typed: text, stored })
-        return stored
-      }
-      const wasOnlyTidied = isSame(stored, expected) && stored !== expected
-      // Whoever was told that it was changed elsewhere replaces what stands there now by another try.
-      if (wasOnlyTidied || statusOf(error) === 409) kept.set(key, { typed: replaced, stored })
-      if (wasOnlyTidied) return storeText(id, field, text, replaced)
-      throw error
-    }
-  }
+  const storeText = (id: string, field: ActionText, text: string, replaced: string) =>
+    texts.save(`${id}:${field}`, text, replaced, {
+      async write(wanted, expected) {
+        const body = { [field]: wanted, expected: { [field]: expected } }
+        const answer = await api<Changes | null>(pathOf(id), 'PATCH', body, inTime)
+        return answer?.[field] ?? wanted
+      },
+      async read(error) {
+        const newest = await readAfter(error, id)
+        return newest && (newest[field] ?? '')
+      },
+    })
 
   /** Saves what was typed in place of `replaced`. */
   async function saveText(action: ActionItem, field: ActionText, text: string, replaced: string) {

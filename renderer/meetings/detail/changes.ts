@@ -8,6 +8,7 @@ import { updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
+import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
 import { patchTranscript } from '../rules/meeting-facts.ts'
 import { showUndoToast } from '../undo-toast.ts'
 
@@ -27,8 +28,7 @@ export function createMeetingChanges(app: App) {
   const { api, signal } = app.account
   /** The last change of each meeting that is still under way. */
   const writes = new Map<string, Promise<unknown>>()
-  /** What the service made of a text that was typed: the next change replaces that. */
-  const kept = new Map<string, { typed: string; stored: string }>()
+  const texts = createSharedTexts()
 
   function enqueue<Result>(id: string, work: () => Promise<Result>) {
     const before = writes.get(id) ?? Promise.resolve()
@@ -65,68 +65,39 @@ export function createMeetingChanges(app: App) {
   }
 
   /** Resolves to the text as it stands now: others may have changed it, too. */
-  async function saveText(
-    id: string,
-    field: TextField,
-    text: string,
-    replaced: string,
-    tries = 5,
-  ): Promise<string> {
-    const key = `${id}:${field}`
-    const known = kept.get(key)
-    const expected = known && isSame(known.typed, replaced) ? known.stored : replaced
-    const isMerged = field === 'notes' && !isSame(expected, replaced)
-    const wanted = isMerged ? mergeText(text, replaced, expected) : text
-    let answer: Meeting
-    try {
-      answer = await patch(id, { [field]: wanted, expected: { [field]: expected } })
-      const isOld = isSame(answer[field], expected) && wordsOf(wanted) !== wordsOf(expected)
-      // Taken for saved, the new words would look like ones that somebody else has deleted.
-      if (isOld) throw new Error(t('Could not save. Your draft is kept.'))
-    } catch (error) {
-      // It may have arrived all the same, or somebody else was quicker.
-      const newest = await read(id).catch(() => undefined)
-      if (!newest) throw error
-      const stored = newest[field] ?? ''
-      if (isSame(stored, wanted)) answer = newest
-      else {
-        // Whoever was told that it was changed elsewhere replaces what stands there now by another try.
-        if (isRefused(error)) kept.set(key, { typed: replaced, stored })
-        // Notes take in what stands there. While two people write, somebody may be quicker several times.
-        const canMerge = field === 'notes' && isRefused(error) && tries > 1
-        if (canMerge) return saveText(id, field, text, replaced, tries - 1)
-        throw error
-      }
-    }
-    const stored = answer[field] ?? ''
-    kept.set(key, { typed: text, stored })
-    accept(answer)
+  async function saveText(id: string, field: TextField, text: string, replaced: string) {
+    let newest: Meeting | undefined
+    const stored = await texts.save(`${id}:${field}`, text, replaced, {
+      async write(wanted, expected) {
+        newest = await patch(id, { [field]: wanted, expected: { [field]: expected } })
+        const answer = newest[field] ?? ''
+        const isOld = answer.trim() === expected.trim() && wordsOf(wanted) !== wordsOf(expected)
+        // Taken for saved, the new words would look like ones that somebody else has deleted.
+        if (isOld) throw new Error(t('Could not save. Your draft is kept.'))
+        return answer
+      },
+      async read() {
+        newest = await read(id).catch(() => undefined)
+        return newest && (newest[field] ?? '')
+      },
+      merge: field === 'notes' ? mergeText : undefined,
+    })
+    if (newest) accept(newest)
     return stored
   }
 
-  async function saveSegment({ id, utterances }: Meeting, index: number, text: string, replaced: string) {
-    const key = `${id}:${index}`
-    const known = kept.get(key)
-    const expected = known && isSame(known.typed, replaced) ? known.stored : replaced
-    const send = (before: string) => patch(id, { utterance: { index, text, expected_text: before } })
-    try {
-      await send(expected)
-    } catch (error) {
-      const newest = await read(id).catch(() => undefined)
-      const segment = newest?.utterances?.[index]
-      // Of a transcript that was written anew it may be another one.
-      if (!segment || segment.start !== utterances?.[index]?.start) throw error
-      const stored = segment.text
-      if (!isSame(stored, text)) {
-        const wasOnlyTidied = isSame(stored, expected) && stored !== expected
-        // As above
-        if (wasOnlyTidied || isRefused(error)) kept.set(key, { typed: replaced, stored })
-        if (!wasOnlyTidied) throw error
-        await send(stored)
-      }
-    }
-    kept.delete(key)
-  }
+  const saveSegment = ({ id, utterances }: Meeting, index: number, text: string, replaced: string) =>
+    texts.save(`${id}:${index}`, text, replaced, {
+      async write(wanted, expected) {
+        const answer = await patch(id, { utterance: { index, text: wanted, expected_text: expected } })
+        return answer.utterances?.[index]?.text ?? wanted
+      },
+      async read() {
+        const segment = (await read(id).catch(() => undefined))?.utterances?.[index]
+        // Of a transcript that was written anew it may be another one.
+        return segment?.start === utterances?.[index]?.start ? segment?.text : undefined
+      },
+    })
 
   /** Shows a change of the transcript at once, and takes it back when it fails. */
   async function optimistically(
@@ -214,9 +185,6 @@ function tellOf(edit: SpeakerEdit) {
       return t('Attendee renamed to {{v0}}', { v0: edit.name })
   }
 }
-
-/** The service takes off outer blanks. */
-const isSame = (one: string | undefined, other: string) => one?.trim() === other.trim()
 
 /** The service may write blanks and marks in its own way. */
 const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.join(' ')

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { AnswerError } from '#common/answer-error.ts'
+import { mergeText } from './merge-text.ts'
+import { createSharedTexts } from './shared-texts.ts'
+
+/** A text at a service that takes off blanks, and refuses to replace what no longer stands there. */
+function share(stored: string) {
+  const service = { stored, writes: 0, losesAnswer: false }
+  const texts = createSharedTexts()
+  const place = {
+    async write(text: string, expected: string) {
+      service.writes += 1
+      if (expected !== service.stored) throw new AnswerError('This was changed elsewhere', 409)
+      service.stored = text.trim()
+      if (service.losesAnswer) throw new Error('Connection lost')
+      return service.stored
+    },
+    read: async () => service.stored,
+  }
+  const save = (text: string, replaced: string, merge?: typeof mergeText) =>
+    texts.save('text', text, replaced, { ...place, merge })
+  return { service, save }
+}
+
+test('what the service has tidied is replaced all the same, and at once from then on', async () => {
+  const { service, save } = share('One')
+  await save('Two ', 'One ')
+  expect(service).toMatchObject({ stored: 'Two', writes: 2 })
+  await save('Three', 'Two ')
+  expect(service).toMatchObject({ stored: 'Three', writes: 3 })
+})
+
+test('a text whose answer is lost is saved', async () => {
+  const { service, save } = share('One')
+  service.losesAnswer = true
+  expect(await save('Two', 'One')).toBe('Two')
+  expect(service.writes).toBe(1)
+})
+
+test('what others wrote is refused once and then replaced, or else merged', async () => {
+  const { service, save } = share('By Ana')
+  await expect(save('By Ben', 'One')).rejects.toThrow('changed elsewhere')
+  expect(service.stored).toBe('By Ana')
+  expect(await save('By Ben', 'One')).toBe('By Ben')
+
+  const notes = share('One, by Ana\n\nTwo')
+  expect(await notes.save('One\n\nTwo, by Ben', 'One\n\nTwo', mergeText)).toBe('One, by Ana\n\nTwo, by Ben')
+})
