@@ -13,6 +13,7 @@ import { followPlace } from './follow-place.ts'
 import { followService } from './follow-service.ts'
 import { createSending } from './send.ts'
 import { type ConversationsState, composerView, firstState } from './state.ts'
+import { keepUnsentFiles } from './unsent-files.ts'
 import { keepUnsentTexts } from './unsent-texts.ts'
 
 /** What the conversations need besides the app. A test hands in its own. */
@@ -126,6 +127,7 @@ export const conversations = perAccount(
     followPlace(made)
     followService(made)
     keepUnsentTexts(made)
+    void keepUnsentFiles(made)
   },
 )
 

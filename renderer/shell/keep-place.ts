@@ -1,6 +1,7 @@
 import type { App } from '#renderer/app/app.ts'
 import { meetingTarget, type Place, type Section } from '#renderer/app/place.ts'
 import { endWith, watch } from '#renderer/app/watch.ts'
+import { tabMemory } from '#renderer/data/tab-memory.ts'
 
 type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn'> & { meeting?: string }
 
@@ -10,27 +11,27 @@ const sections: Section[] = ['bots', 'meetings', 'action-items', 'team']
 export function keepPlace({ account, bots, store, get, go }: App) {
   const { id, signal } = account
   if (!id) return
-  const name = `place:${id}`
+  const memory = tabMemory<Left>(`place:${id}`)
   let isBack = false
 
   function returnOnce() {
     if (isBack || !bots.get().isReady) return
     isBack = true
     const { modal, meetingTarget: target, messageTarget } = get()
-    const left = read(name)
+    const left = memory.read()
     // A link may have led somewhere else.
-    if (left && !target && !messageTarget) {
+    if (left && sections.includes(left.section) && !target && !messageTarget) {
       const { meeting, ...place } = left
       go({ ...place, modal, meetingTarget: meeting ? meetingTarget(meeting) : null })
     }
     watch([store], signal, () => Object.values(describe(get())), keep)
   }
 
-  const keep = () => use(() => sessionStorage.setItem(name, JSON.stringify(describe(get()))))
+  const keep = () => memory.write(describe(get()))
 
   // Until then, the first checks of the account have a say in what it opens on.
   watch([bots.store], signal, () => [bots.get().isReady], returnOnce)
-  endWith(signal, () => use(() => sessionStorage.removeItem(name)))
+  endWith(signal, memory.forget)
 }
 
 const describe = ({ section, selected, mobileChatReturn, meetingTarget }: Place): Left => ({
@@ -39,16 +40,3 @@ const describe = ({ section, selected, mobileChatReturn, meetingTarget }: Place)
   mobileChatReturn,
   meeting: meetingTarget?.id,
 })
-
-function read(name: string): Left | undefined {
-  const left = use(() => JSON.parse(sessionStorage.getItem(name) ?? 'null'))
-  return sections.includes(left?.section) ? left : undefined
-}
-
-function use<Found>(act: () => Found) {
-  try {
-    return act()
-  } catch {
-    // Without the storage, the app opens where it always does.
-  }
-}

@@ -10,6 +10,8 @@ import { MAX_ATTACHMENT_BYTES } from './attachment.ts'
 export type AttachmentDraft = Attachment & {
   /** The upload queue knows the file by it. */
   id: string
+  /** The bot that it is uploaded for. */
+  bot: string
   file: File
   /** Its bytes as they were when it was attached: what the disk holds may change or go at any time. */
   blob?: Blob
@@ -47,11 +49,11 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
     }
   }
 
-  function createDraft(file: File): AttachmentDraft {
+  function createDraft(file: File, bot: string): AttachmentDraft {
     const id = crypto.randomUUID()
     const { name, type, size } = file
     const path = `${owner}/${id}-${name.replace(/[/\\]/g, '_')}`
-    return { id, file, name, mimeType: type, size, path, status: 'uploading' }
+    return { id, bot, file, name, mimeType: type, size, path, status: 'uploading' }
   }
 
   function startUpload(item: AttachmentDraft, bot: string) {
@@ -78,7 +80,7 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
     /** The draft's files as a message takes them along. No bot can open another one's uploads: a copy has its own. */
     filesToSend: (draftKey: string, isCopy: boolean): LocalAttachment[] =>
       filesOf(draftKey).map((file) => ({
-        ...attachmentManifest(isCopy ? createDraft(file.file) : file),
+        ...attachmentManifest(isCopy ? createDraft(file.file, file.bot) : file),
         blob: file.blob ?? file.file,
       })),
 
@@ -87,9 +89,17 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
     /** Attaches files to a draft and uploads them for the bot. */
     add(bot: string, files: readonly File[], draftKey = bot) {
       if (!owner) return
-      const added = files.map(createDraft)
+      const added = files.map((file) => createDraft(file, bot))
       setFiles(draftKey, [...filesOf(draftKey), ...added])
       for (const item of added) startUpload(item, bot)
+    },
+
+    /** Attaches again what was attached before the page was loaded anew. */
+    restore(draftKey: string, draft: Omit<AttachmentDraft, 'file' | 'task'>) {
+      const file = new File([draft.blob ?? ''], draft.name, { type: draft.mimeType })
+      const item = { ...draft, file }
+      setFiles(draftKey, [...filesOf(draftKey), item])
+      startUpload(item, draft.bot)
     },
 
     remove(draftKey: string, id: string) {
