@@ -7,13 +7,14 @@ const deep = /^(?:[ \t]*(?:>|(?:[-+*]|\d{1,9}[.)])[ \t])){30}/m
 /** An address may end before each of these, and at every one all the others are read again. */
 const punctuation = /(?<![!"'),.:;?\]_~*])(?:[!"'),.:;?\]_~*]|&[a-z]+;){1000}/i
 const mostMarks = 2_000
+const mostMissingCells = 20_000
 
 /**
  * Whether reading a text as markdown would keep the page busy for minutes, or fail. Bots repeat whatever a hostile mail
  * made them, in messages and notes alike.
  */
 export function isEndless(text: string) {
-  return deep.test(text) || punctuation.test(text) || hasEndlessParagraph(text)
+  return deep.test(text) || punctuation.test(text) || hasEndlessTable(text) || hasEndlessParagraph(text)
 }
 
 /** Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others. */
@@ -31,6 +32,19 @@ function hasEndlessParagraph(text: string) {
     marks = countMarks(line) + (token.previous ? marks : 0)
     return marks > mostMarks
   })
+}
+
+/** Every row gets all columns of its table, however few of its cells are written. */
+function hasEndlessTable(text: string) {
+  let columns = 0
+  let missing = 0
+  for (const line of text.split(/\r\n?|\n/)) {
+    const cells = line.split('|').length
+    if (/^ *$/.test(line)) columns = 0
+    else if (/^[-:|> \t]+$/.test(line)) columns = Math.max(columns, cells)
+    missing += Math.max(0, columns - cells)
+  }
+  return missing > mostMissingCells
 }
 
 const countMarks = (text: string) => text.split(/[*_~\]<]/).length - 1

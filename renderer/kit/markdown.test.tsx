@@ -12,6 +12,7 @@ test.each([
   ['ends of links', 'a] '.repeat(16_000)],
   ['beginnings of comments', `a ${'<!--'.repeat(16_000)}`],
   ['an address without end', `http://a/${'.'.repeat(32_000)}a`],
+  ['rows of a wide table', `${'a|'.repeat(1_000)}\n${'-|'.repeat(1_000)}${'\nx'.repeat(1_000)}`],
   ['the same in signs', `http://a/${'&a;'.repeat(10_000)}a`],
 ])('%s that would take minutes to read stay text, in messages and in notes', (_, text) => {
   expect(mount(<Markdown>{text}</Markdown>).place.textContent).toBe(text)
