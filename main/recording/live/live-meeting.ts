@@ -317,14 +317,13 @@ export class LiveMeeting implements RecordedMeeting {
     this.#options.changed()
   }
 
+  /** Nothing may go on from a sound journal that has failed: it has a hole. */
   #isOver() {
     return this.#isDisposed || this.#isEnding || ['complete', 'failed'].includes(this.state.status)
   }
 
   #requireOpen() {
-    // A sound journal that has failed has a hole, so nothing may go on from it.
-    const hasFailed = this.state.status === 'failed'
-    if (this.#isDisposed || this.#isEnding || hasFailed) throw new Error('Meeting chat closed')
+    if (this.#isOver()) throw new Error('Meeting chat closed')
   }
 
   /** Whatever is answered after the end is dropped. */
