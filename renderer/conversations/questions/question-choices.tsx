@@ -56,7 +56,13 @@ export function QuestionChoices({
 
   if (shown !== undefined) {
     return (
-      <div className="question-choices" role="status" aria-label={t('Selected answer')}>
+      <div
+        className="question-choices"
+        role="status"
+        // What was answered long ago isn't read out whenever the conversation opens.
+        aria-live={submitted === undefined ? 'off' : 'polite'}
+        aria-label={t('Selected answer')}
+      >
         {answerRows(options, shown, multiSelect).map(({ letter, text }) => (
           <div key={`${letter} ${text}`} className="choice chosen">
             {letter && <span className="letter">{letter}</span>}
