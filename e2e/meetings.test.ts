@@ -31,13 +31,13 @@ test.each(['web', 'desktop'])('a day with meetings in the %s app', async (where)
   await button('Meetings').first().click()
   const rows = page.locator('.open-meeting strong')
   await rows.first().waitFor()
-  const before = await rows.allInnerTexts()
+  const before = await rows.allTextContents()
   service.next('DELETE /meetings/:meeting', { status: 503 })
   await page.locator('.meeting-row', { hasText: 'Marlowe Books' }).hover()
   await button('Manage Marlowe Books: five weeks in').click()
   await button('Remove').click()
   await page.locator('[data-sonner-toast][data-type=error]').waitFor()
-  await expect.poll(() => rows.allInnerTexts()).toEqual(before)
+  await expect.poll(() => rows.allTextContents()).toEqual(before)
 
   // The first one is on view at every time of the day.
   const assistant = button('Invite Tandelo for Stand-up with the shop team')
@@ -85,7 +85,7 @@ test('a day with meetings on a phone', async () => {
   await page.goBack()
   const rows = page.locator('.open-meeting strong')
   await rows.first().waitFor()
-  const before = await rows.allInnerTexts()
+  const before = await rows.allTextContents()
   service.next('DELETE /meetings/:meeting', { status: 503 })
   const deletion = page.locator('.swipe-delete-open').getByRole('button', { name: 'Delete meeting' })
   // A row that is still moving in with its screen can't be caught.
@@ -103,7 +103,7 @@ test('a day with meetings on a phone', async () => {
       return failure.isVisible()
     })
     .toBe(true)
-  await expect.poll(() => rows.allInnerTexts()).toEqual(before)
+  await expect.poll(() => rows.allTextContents()).toEqual(before)
 
   const question = page.getByRole('textbox', { name: 'Message Tandelo' })
   await swipe(page, button(/^Launch plan/), 'right')
