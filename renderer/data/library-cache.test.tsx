@@ -77,11 +77,13 @@ it.each([
       path.includes(route) ? [path.slice(path.indexOf(route))] : [],
     )
   const rows = Array.from({ length: 200 }, (_, id) => ({ id: `${id}` }))
-  // A row that arrived between the first two pages moved the others on.
-  for (const body of [rows.slice(0, 100), rows.slice(99, 199), rows.slice(199)])
+  // A row that arrived between the first two pages moved the others on. The last two are asked for at once.
+  for (const body of [rows.slice(0, 100), rows.slice(99, 199), rows.slice(199), rows.slice(199)])
     await service.next(`GET ${route}`, { body })
   expect(await load()).toEqual(rows)
-  expect(await paths()).toEqual([firstPath, `${route}?offset=100`, `${route}?offset=200`])
+  const [first, second, ...others] = await paths()
+  expect([first, second]).toEqual([firstPath, `${route}?offset=100`])
+  expect(others.sort()).toEqual([`${route}?offset=200`, `${route}?offset=300`])
   await service.next(`GET ${route}`, { body: { rows: [] } })
   await expect(load()).rejects.toThrow(problem)
 })

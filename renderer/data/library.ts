@@ -67,7 +67,11 @@ function loadSection<Row extends { id: string }>(api: Api, path: string) {
   )
 }
 
-/** Reads page after page, up to the first that isn't full. `notAList` tells the user of an answer without rows. */
+/**
+ * Reads page after page, up to the first that isn't full. The more there were, the more are asked for at once: whoever has
+ * thousands of rows would else wait for dozens of answers, one after another. `notAList` tells the user of an answer
+ * without rows.
+ */
 async function loadPages<Row extends { id: string }>(
   api: Api,
   pathAt: (offset: number) => string,
@@ -75,11 +79,16 @@ async function loadPages<Row extends { id: string }>(
 ) {
   // A row that arrives meanwhile moves the others: the last of one page then comes again on the next.
   const rows = new Map<string, Row>()
-  for (let offset = 0; ; ) {
-    const page = await api<Row[]>(pathAt(offset))
-    if (!Array.isArray(page)) throw new Error(notAList)
-    for (const row of page) if (!rows.has(row.id)) rows.set(row.id, row)
-    offset += page.length
-    if (page.length < pageSize) return [...rows.values()]
+  for (let read = 0; ; ) {
+    const next = Array.from({ length: Math.min(Math.max(read, 1), mostAtOnce) }, (_, ahead) => read + ahead)
+    for (const page of await Promise.all(next.map((number) => api<Row[]>(pathAt(number * pageSize))))) {
+      if (!Array.isArray(page)) throw new Error(notAList)
+      for (const row of page) if (!rows.has(row.id)) rows.set(row.id, row)
+      if (page.length < pageSize) return [...rows.values()]
+    }
+    read += next.length
   }
 }
+
+/** A browser keeps few connections to one service, and other requests need some of them. */
+const mostAtOnce = 4
