@@ -1,3 +1,6 @@
+/** The largest file that a message takes along. */
+export const MAX_ATTACHMENT_BYTES = 25 * 1024 * 1024
+
 /** A file of a message, as the services write it. Note the one camelCase name among the others. */
 export type Attachment = {
   name: string

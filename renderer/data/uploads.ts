@@ -10,7 +10,7 @@ import { createAttachmentUploadQueue } from './uploads/attachment-upload-queue.t
 import type { LocalAttachment } from './uploads/local-attachment.ts'
 
 export { isPhotoAttachment } from './photo-preparation.ts'
-export { type LocalAttachment, largestAttachment } from './uploads/local-attachment.ts'
+export type { LocalAttachment } from './uploads/local-attachment.ts'
 
 type StoredListener = (id: string, stored: Partial<Attachment>) => void
 const storedListeners = new Set<StoredListener>()

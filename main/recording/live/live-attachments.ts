@@ -1,11 +1,10 @@
 import { statusOf } from '#common/answer-error.ts'
 import { attachmentResponse, attachmentUploadUrl } from '#common/attachment-address.ts'
-import type { Attachment } from '#common/records/attachment.ts'
+import { type Attachment, MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import type { Clock } from '../../clock.ts'
 import type { Answerer } from './live-questions.ts'
 import type { Fetch } from './meeting-requests.ts'
 
-const mostBytes = 25 * 1024 * 1024
 const longestUpload = 120_000
 const longId = /^[\da-f-]{36}$/i
 
@@ -56,7 +55,8 @@ export function createLiveAttachments({ credentials, clock, fetch }: Options) {
     async upload(answerer: Answerer, file: LiveFile): Promise<Attachment> {
       const { id, name, mimeType, bytes } = file
       const isValid = longId.test(id) && name && name.length <= 1_024 && mimeType.length <= 255
-      if (!isValid || bytes.byteLength > mostBytes) throw new Error('Files must be 25 MB or smaller')
+      if (!isValid || bytes.byteLength > MAX_ATTACHMENT_BYTES)
+        throw new Error('Files must be 25 MB or smaller')
       const known = uploaded.get(id)
       if (known) return known
       const running = uploads.get(id) ?? upload(answerer, file).finally(() => uploads.delete(id))

@@ -1,8 +1,8 @@
 import type { LiveAttachmentUpload, LiveQuestionRequest } from '#bridge/contract.ts'
+import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 
 const longId = /^[\da-f-]{36}$/i
 const isId = (value: unknown): value is string => typeof value === 'string' && longId.test(value)
-const largestFile = 25 * 1024 * 1024
 
 /** Rejects a file that isn't one, or isn't for the meeting that runs. */
 export function requireUpload(value: unknown, meeting: string | undefined): LiveAttachmentUpload {
@@ -17,7 +17,7 @@ export function requireUpload(value: unknown, meeting: string | undefined): Live
     typeof mimeType === 'string' &&
     mimeType.length <= 255 &&
     bytes instanceof Uint8Array &&
-    bytes.byteLength <= largestFile
+    bytes.byteLength <= MAX_ATTACHMENT_BYTES
   if (!isValid) throw new Error('Invalid attachment; maximum file size is 25 MB')
   return { meeting_id, id, name, mimeType, bytes }
 }

@@ -1,10 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 import { attachmentManifest } from '#common/attachment-address.ts'
-import type { Attachment } from '#common/records/attachment.ts'
+import { type Attachment, MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { LocalAttachment, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { megabytes } from '#renderer/kit/file-types.ts'
-import { MAX_ATTACHMENT_BYTES } from './attachment.ts'
 
 /** A file of an unsent message. It uploads while its message is being written. */
 export type AttachmentDraft = Attachment & {

@@ -1,10 +1,7 @@
 import type { Attachment } from '#common/records/attachment.ts'
 import type { ChatMessageData } from '#common/records/chat-message.ts'
 import { t } from '#renderer/data/texts.ts'
-import { type LocalAttachment, largestAttachment } from '#renderer/data/uploads.ts'
-
-/** In bytes. */
-export const MAX_ATTACHMENT_BYTES = largestAttachment
+import type { LocalAttachment } from '#renderer/data/uploads.ts'
 
 /** A file as cards show it. One with a `status` is still on this device, together with its bytes. */
 export type ShownAttachment = LocalAttachment & {

@@ -1,8 +1,8 @@
+import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { app } from '#renderer/app/app.ts'
 import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import { messageOutbox, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
-import { largestAttachment } from '#renderer/data/uploads.ts'
 import { tooLargeText } from '../attachments/attachment-drafts.ts'
 import { useLatestConversation } from '../conversation/conversation-data.tsx'
 import { conversations } from '../conversations.ts'
@@ -15,7 +15,7 @@ function showFailure(error: unknown) {
 export function FailedMessage({ entry }: { entry: OutboxEntry }) {
   const latest = useLatestConversation()
   const { id, state, body, nativeAttempted } = entry
-  const tooLarge = body.attachments?.find(({ size }) => size > largestAttachment)
+  const tooLarge = body.attachments?.find(({ size }) => size > MAX_ATTACHMENT_BYTES)
   const reason = nativeAttempted
     ? t('Delivery is unconfirmed. Check the conversation before retrying.')
     : t('Message didn’t send. Please try again.')

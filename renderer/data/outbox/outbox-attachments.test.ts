@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { type LocalAttachment, largestAttachment } from '../uploads/local-attachment.ts'
+import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
+import type { LocalAttachment } from '../uploads/local-attachment.ts'
 import { prepareOutboxAttachments } from './outbox-attachments.ts'
 import type { OutboxEntry } from './outbox-entry.ts'
 
@@ -76,7 +77,7 @@ it('finishes only what its bot can neither open nor see', async () => {
 
 it('refuses a file over 25 MB', async () => {
   const upload = vi.fn()
-  const entry = entryWith([file('film.mov', { size: largestAttachment + 1 })])
+  const entry = entryWith([file('film.mov', { size: MAX_ATTACHMENT_BYTES + 1 })])
   const preparing = prepareOutboxAttachments(entry, { update: async () => {} }, { upload, finish: vi.fn() })
   await expect(preparing).rejects.toMatchObject({
     message: 'Files must be smaller than 25 MB.',

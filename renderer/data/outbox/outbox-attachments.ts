@@ -1,8 +1,8 @@
 import { AnswerError } from '#common/answer-error.ts'
 import { attachmentManifest } from '#common/attachment-address.ts'
-import type { Attachment } from '#common/records/attachment.ts'
+import { type Attachment, MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import type { QueueStorage } from '../queue-storage.ts'
-import { type LocalAttachment, largestAttachment } from '../uploads/local-attachment.ts'
+import type { LocalAttachment } from '../uploads/local-attachment.ts'
 import type { OutboxEntry } from './outbox-entry.ts'
 
 type AttachmentTransport = {
@@ -28,7 +28,7 @@ export async function prepareOutboxAttachments(
   for (let start = 0; start < missing.length; start += uploadsAtOnce) {
     const results = await Promise.allSettled(
       missing.slice(start, start + uploadsAtOnce).map(async (file) => {
-        if (file.size > largestAttachment) throw new AnswerError('Files must be smaller than 25 MB.', 422)
+        if (file.size > MAX_ATTACHMENT_BYTES) throw new AnswerError('Files must be smaller than 25 MB.', 422)
         Object.assign(file, await upload(file))
         file.status = file.upload_status === 'ready' ? 'ready' : 'uploading'
       }),

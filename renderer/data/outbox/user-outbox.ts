@@ -1,10 +1,11 @@
 import { AnswerError, isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { attachmentManifest } from '#common/attachment-address.ts'
+import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { withNamedLock } from '../named-lock.ts'
 import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
 import type { BeforeSubmit } from '../runs.ts'
-import { type LocalAttachment, largestAttachment } from '../uploads/local-attachment.ts'
+import type { LocalAttachment } from '../uploads/local-attachment.ts'
 import type { ClientContext } from './client-context.ts'
 import { isBotConversation, isWhole, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
 
@@ -361,7 +362,7 @@ function adopt(entry: OutboxEntry, stored: OutboxEntry) {
 
 /** Delivery notes its progress on the record, and what the disk holds may change or go: both are the outbox's own. */
 async function ownFile(file: LocalAttachment) {
-  if (file.size > largestAttachment) throw new AnswerError('Files must be smaller than 25 MB.', 422)
+  if (file.size > MAX_ATTACHMENT_BYTES) throw new AnswerError('Files must be smaller than 25 MB.', 422)
   const { blob } = file
   return {
     ...file,

@@ -10,6 +10,3 @@ export type LocalAttachment = Attachment & {
   /** This photo can't be made smaller here: only the whole file is sent. */
   preparationUnsupported?: boolean
 }
-
-/** In bytes. */
-export const largestAttachment = 25 * 1024 * 1024

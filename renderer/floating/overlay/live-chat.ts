@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla'
 import type { LiveChatMessage, LiveQuestionRequest, OverlayState, RecorderBridge } from '#bridge/contract.ts'
+import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { faceOf } from './overlay.ts'
 
 const mostMessages = 4
 const mostFiles = 100
-const largestFile = 25 * 1024 * 1024
 /** In milliseconds: a message that leaves fades first. */
 const fadeTime = 400
 
@@ -127,7 +127,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     changeFile(id, { status: 'uploading', error: undefined })
     let result: Partial<LiveFile> = { status: 'ready' }
     try {
-      if (file.size > largestFile) throw new Error('Maximum file size is 25 MB')
+      if (file.size > MAX_ATTACHMENT_BYTES) throw new Error('Maximum file size is 25 MB')
       const bytes = new Uint8Array(await file.arrayBuffer())
       const mimeType = file.type || 'application/octet-stream'
       await bridge.upload({ meeting_id: meeting, id, name: file.name, mimeType, bytes })
