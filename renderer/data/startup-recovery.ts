@@ -1,3 +1,5 @@
+import { statusOf } from '#common/answer-error.ts'
+
 export const CONNECTION_MESSAGE = 'Unable to connect to Tandelo. Please try again.'
 export const STARTUP_MESSAGE = 'Unable to start Tandelo. Please try again.'
 
@@ -7,9 +9,8 @@ const shortestPause = 5_000
 /** Whether a failed start may succeed by itself later: the network or the service was out. */
 export function recoverableStartupError(error: unknown) {
   if (!(error instanceof Error)) return false
-  if ('status' in error && typeof error.status === 'number') {
-    return [408, 500, 502, 503, 504].includes(error.status)
-  }
+  const status = statusOf(error)
+  if (status !== undefined) return [408, 500, 502, 503, 504].includes(status)
   return (
     ['NetworkError', 'TimeoutError'].includes(error.name) ||
     /fetch failed|failed to fetch|network request failed|network connection.*lost|network error|load failed/i.test(

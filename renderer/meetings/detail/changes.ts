@@ -1,8 +1,8 @@
+import { statusOf } from '#common/answer-error.ts'
 import type { ActionItem } from '#common/records/action-item.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { library } from '#renderer/data/library.ts'
 import { updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -189,4 +189,4 @@ function tellOf(edit: SpeakerEdit) {
 /** The service may write blanks and marks in its own way. */
 const wordsOf = (text: string) => text.match(/[\p{L}\p{N}]+/gu)?.join(' ')
 
-const isRefused = (error: unknown) => error instanceof ApiRequestError && error.status === 409
+const isRefused = (error: unknown) => statusOf(error) === 409

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { statusOf } from '#common/answer-error.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import { useApi } from '#renderer/data/account.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -28,7 +28,7 @@ export function useRecording(id: string, onChange: () => void) {
     const path = requestPath('recordings', id)
     const next = await api<Meeting>(path).catch((failure: unknown) => {
       // Some meetings were never recorded.
-      if (failure instanceof ApiRequestError && failure.status === 404) return null
+      if (statusOf(failure) === 404) return null
       throw failure
     })
     if (isGone.current) return next

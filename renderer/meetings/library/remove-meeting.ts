@@ -1,7 +1,7 @@
+import { statusOf } from '#common/answer-error.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { library } from '#renderer/data/library.ts'
 import { peekLibrary, removeLibraryItem } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -19,7 +19,7 @@ export function createMeetingRemoval({ account, desktop, get, set }: App) {
       // A request without an answer may have arrived.
       const isGone = await api(path).then(
         () => false,
-        (reason) => reason instanceof ApiRequestError && reason.status === 404,
+        (reason) => statusOf(reason) === 404,
       )
       if (!isGone) throw error
     }

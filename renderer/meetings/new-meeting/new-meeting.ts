@@ -1,9 +1,9 @@
 import { toast } from 'sonner'
 import { createStore } from 'zustand/vanilla'
+import { statusOf } from '#common/answer-error.ts'
 import { requestPath } from '#common/request-path.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
@@ -99,8 +99,7 @@ export function createNewMeeting(app: App, surroundings: Partial<typeof ownSurro
     try {
       await account.api('/recordings', 'POST', body, inTime)
     } catch (error) {
-      const status = error instanceof ApiRequestError ? error.status : undefined
-      if (status !== undefined && status < 500) throw error
+      if ((statusOf(error) ?? 500) < 500) throw error
       // What got no answer may have arrived.
       await account.api(requestPath('recordings', id), 'GET', undefined, inTime).catch(() => {
         throw error

@@ -1,9 +1,9 @@
+import { statusOf } from '#common/answer-error.ts'
 import type { Person } from '#common/records/person.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
 import { saveAccountName } from '#renderer/data/account-name.ts'
-import { ApiRequestError } from '#renderer/data/client.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
@@ -79,7 +79,7 @@ export function createDirectory(app: App) {
     try {
       await api(requestPath('people', id), 'DELETE', undefined, inTime)
     } catch (error) {
-      const isRefused = error instanceof ApiRequestError && (error.status ?? 500) < 500
+      const isRefused = (statusOf(error) ?? 500) < 500
       const stored = isRefused ? undefined : await readAgain(id).catch(() => null)
       const isGone = !isRefused && (stored === undefined || !!stored?.deleted_at)
       if (!isGone) {
