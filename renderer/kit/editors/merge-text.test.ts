@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
 import { mergeText } from './merge-text.ts'
 
+const long = Array.from({ length: 2_000 }, (_, index) => `Paragraph ${index}`).join('\n\n')
+const alike = 'a\n'.repeat(4_000)
+const other = `c${alike.slice(1)}`
+
 test.each([
   ['changes of different lines', 'A\nb\nc', 'a\nb\nc', 'a\nb\nC', 'A\nb\nC'],
   ['two versions of one line', 'a mine', 'a', 'a theirs', 'a theirs\na mine'],
@@ -16,6 +20,21 @@ test.each([
   ],
   ['the blank lines of what somebody else wrote', 'mine', '', '# One\n\ntwo', '# One\n\ntwo\nmine'],
   ['two versions of an item in one list', '1. mine', '1. a', '2. theirs', '2. theirs\n1. mine'],
+  [
+    'changes at both ends of a long text',
+    `A\n\n${long}\n\nz, more`,
+    `a\n\n${long}\n\nz`,
+    `a\n\n${long}\n\nz\n\nnew`,
+    `A\n\n${long}\n\nz, more\n\nnew`,
+  ],
+  ['both texts where thousands of lines are alike', `${alike}b`, alike, other, `${other}\n\n${alike}b`],
+  [
+    'such a text only once while it is written on',
+    `${alike}b, more`,
+    `${alike}b`,
+    `${other}\n\n${alike}b`,
+    `${other}\n\n${alike}b, more`,
+  ],
 ])('keeps %s', (_, mine, original, theirs, merged) => {
   expect(mergeText(mine, original, theirs)).toBe(merged)
 })

@@ -1,10 +1,32 @@
 import { diff3Merge } from 'node-diff3'
 
+/** A long text has hundreds of blank lines. There, each belongs to the line after it. */
+const separators = [/\n/, /(?<!\n)\n/]
+const mostLines = 30_000
+const mostPairs = 500_000
+
 /** What two people made of one text, line by line. Where both changed the same lines, both versions stay. */
 export function mergeText(mine: string, original: string, theirs: string) {
-  const regions = diff3Merge(mine.split('\n'), original.split('\n'), theirs.split('\n'), {
-    excludeFalseConflicts: true,
-  })
+  for (const separator of separators) {
+    const split = (text: string) => text.split(separator)
+    const lines = [split(mine), split(original), split(theirs)] as const
+    if (isQuick(...lines)) return mergeLines(...lines)
+  }
+  if (original && theirs.includes(original)) return theirs.replace(original, () => mine)
+  return `${theirs}\n\n${mine}`
+}
+
+/** Each line is compared with all that are like it. With thousands of them, that would take minutes. */
+function isQuick(mine: string[], original: string[], theirs: string[]) {
+  if (Math.max(mine.length, original.length, theirs.length) > mostLines) return false
+  const counts = new Map<string, number>()
+  for (const line of original) counts.set(line, (counts.get(line) ?? 0) + 1)
+  const countPairs = (lines: string[]) => lines.reduce((pairs, line) => pairs + (counts.get(line) ?? 0), 0)
+  return countPairs(mine) + countPairs(theirs) <= mostPairs
+}
+
+function mergeLines(mine: string[], original: string[], theirs: string[]) {
+  const regions = diff3Merge(mine, original, theirs, { excludeFalseConflicts: true })
   return regions.flatMap(({ ok, conflict }) => ok ?? (conflict ? settle(conflict) : [])).join('\n')
 }
 
