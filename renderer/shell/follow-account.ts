@@ -4,9 +4,10 @@ import { endWith } from '#renderer/app/watch.ts'
 import { conversations } from '#renderer/conversations/conversations.ts'
 import { eachAccount } from '#renderer/data/account.ts'
 import { browserControl } from '#renderer/data/browser-control.ts'
-import { supabase } from '#renderer/data/client.ts'
-import { connectEvents } from '#renderer/data/events.ts'
+import { BACKEND_CONNECTION_ERROR, supabase } from '#renderer/data/client.ts'
+import { connectEvents, watchEvents } from '#renderer/data/events.ts'
 import { forgetAccounts } from '#renderer/data/forget-account.ts'
+import { t } from '#renderer/data/texts.ts'
 import { meetings } from '#renderer/meetings/meetings.ts'
 import { settings } from '#renderer/settings/settings.ts'
 import { firstRun } from './first-run.ts'
@@ -26,6 +27,11 @@ export function followAccounts() {
       browserControl()
       const current = session()
       if (current) endWith(signal, connectEvents(supabase(), current))
+      // That an outage lasts is told anew by whatever is read then.
+      endWith(
+        signal,
+        watchEvents((event) => event === null && toast.dismiss(t(BACKEND_CONNECTION_ERROR))),
+      )
       // What was told to somebody is nobody else's business.
       endWith(signal, () => toast.dismiss())
     }),
