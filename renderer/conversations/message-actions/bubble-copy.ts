@@ -3,7 +3,6 @@ const looks = [
   'color',
   'font-size',
   'font-family',
-  'line-height',
   'padding',
   'border-radius',
   'border',
@@ -15,6 +14,8 @@ export function copyBubble(bubble: HTMLElement) {
   const copy = bubble.cloneNode(true) as HTMLElement
   const style = getComputedStyle(bubble)
   for (const property of looks) copy.style.setProperty(property, style.getPropertyValue(property))
+  // As a factor: smaller text inside has lines of its own height.
+  copy.style.lineHeight = `${Number.parseFloat(style.lineHeight) / Number.parseFloat(style.fontSize)}`
   for (const element of [copy, ...copy.querySelectorAll('[id]')]) element.removeAttribute('id')
   delete copy.dataset.lifted
   copy.inert = true
