@@ -111,6 +111,26 @@ test('another try helps when an update has taken the page’s code away, or left
   await page.getByRole('region').getByText('Cut by a third. The novel stays.').waitFor()
 })
 
+test('a phone’s Back finds its way after a reload, too, without new entries of history', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage(phone)
+  await signIn(page, service)
+  await page.getByRole('button', { name: 'Bots' }).tap()
+  await page.getByRole('button', { name: /^Wren/ }).tap()
+  const bot = page.getByRole('button', { name: 'Wren, View conversation details' })
+  await bot.waitFor()
+  // Safari's Back passes over entries that a page makes without a press, and would leave the app.
+  await page.addInitScript(() => {
+    history.pushState = () => reportError(new Error('There is a new entry.'))
+  })
+  await page.reload()
+  await bot.waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Bots' }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Meetings' }).waitFor()
+})
+
 test('a page from before an update still sends a phone’s photo, and lets its user sign in again', async () => {
   const { service, openPage } = await startWebApp()
   const page = await openPage()

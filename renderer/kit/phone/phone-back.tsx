@@ -8,6 +8,9 @@ const exits: (() => unknown)[] = []
 /** Longer than a screen takes to leave. */
 const leavingTime = 1000
 
+/** Longer than a page that was loaded anew takes to lead back to where its user was. */
+const returningTime = 10_000
+
 /** The page itself goes back, because its user has left a screen by the screen's own button. */
 let isReturning = false
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -44,8 +47,9 @@ addEventListener('popstate', ({ hasUAVisualTransition }) => {
   else timer = setTimeout(follow, exit ? leavingTime : 0)
 })
 
-// A reload leads to the first screen, and leaves the entries of the others behind.
-if (entered() > 0) followAtOnce()
+// A reload leaves the entries of all screens behind. Those that are found again need theirs: Safari's Back passes over
+// new ones that a page makes before its user does anything, and would leave the app.
+if (entered() > 0) timer = setTimeout(follow, returningTime)
 
 type BackProps = { leave: () => unknown }
 

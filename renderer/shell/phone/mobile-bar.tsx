@@ -37,10 +37,20 @@ export function MobileBar() {
   )
 }
 
+const goToMeetings = () => app().go(openedSection('meetings'))
+
+/**
+ * The way back beyond the one that a screen has itself. Its entry of the browser's history is made on the way there:
+ * Safari's Back passes over those that are made on the way back, and would leave the app.
+ */
+const BackToMeetings = () => <PhoneBack leave={goToMeetings} />
+
 function ChatControls() {
   const exchangePeer = useApp((state) => state.exchangePeer)
+  const isFromMeetings = useApp((state) => state.mobileChatReturn === 'meetings')
   return (
     <>
+      {!isFromMeetings && <BackToMeetings />}
       <PhoneBack leave={app().back} />
       <IconButton title={t('Back')} onClick={exchangePeer ? conversations().closeExchange : app().back}>
         <ChevronLeft aria-hidden />
@@ -64,13 +74,13 @@ const titles: Record<string, (() => string) | undefined> = {
 function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
   const section = useApp((state) => state.section)
   const isList = useApp(({ meetingTarget, calendarEvent }) => !meetingTarget?.id && !calendarEvent)
+  const isLinked = useApp(({ meetingTarget }) => Boolean(meetingTarget?.linkedFrom))
   const hasMeeting = useApp(({ activeMeeting }) => activeMeeting !== null)
   const hasContent = useMeetings(({ content }) => content?.section === section && content.available)
   return (
     <>
-      {section !== 'meetings' && (
-        <PhoneBack leave={() => app().leaveByBack(() => app().go(openedSection('meetings')))} />
-      )}
+      {isLinked && <BackToMeetings />}
+      {section !== 'meetings' && <PhoneBack leave={() => app().leaveByBack(goToMeetings)} />}
       {section === 'team' && (
         <IconButton title={t('New bot')} onClick={() => app().set({ modal: 'create-teammate' })}>
           <Plus aria-hidden />
