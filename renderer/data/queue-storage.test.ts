@@ -67,7 +67,11 @@ it('goes on in memory while the device is full, and returns to it when there is 
     { owner: 'ada', id: '1' },
     { owner: 'ada', id: '2' },
   ]
-  await storage.put({ ...first, text: 'draft' })
+  const isLeavingAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const putting = storage.put({ ...first, text: 'draft' })
+  expect(isLeavingAsked(), 'while it is being written').toBe(true)
+  await putting
+  expect(isLeavingAsked()).toBe(false)
   const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('', 'QuotaExceededError')
   })
@@ -75,9 +79,7 @@ it('goes on in memory while the device is full, and returns to it when there is 
   await storage.update(first, { text: 'final' })
   expect(await storage.read(first)).toMatchObject({ text: 'final' })
   expect((await storage.load('ada')).map(({ id }) => id).sort()).toEqual(['1', '2'])
-  const leave = new Event('beforeunload', { cancelable: true })
-  dispatchEvent(leave)
-  expect(leave.defaultPrevented, 'nobody loses them unasked').toBe(true)
+  expect(isLeavingAsked(), 'nobody loses them unasked').toBe(true)
 
   full.mockRestore()
   for (const key of [first, second]) await storage.update(key, { text: 'final' })

@@ -31,10 +31,14 @@ export function browserOutboxStorage<Entry extends QueueKey>(
     (created) => void created.createObjectStore('messages', { keyPath: ['owner', 'id'] }),
   )
   const memory = new Map<string, Entry>()
+  /** Entries on their way to the device: big files take a moment. */
+  let arriving = 0
   const nameOf = ({ owner, id }: QueueKey) => JSON.stringify([owner, id])
 
   // Nobody loses it unasked. On the desktop this would keep the window from closing, without a word.
-  if (!desktop) addEventListener('beforeunload', (event) => memory.size > 0 && event.preventDefault())
+  if (!desktop) {
+    addEventListener('beforeunload', (event) => (arriving > 0 || memory.size > 0) && event.preventDefault())
+  }
 
   /** Gives nothing when the device can't do it. It is asked each time: the user may make room, or change their mind. */
   async function onDevice<Result>(
@@ -67,7 +71,11 @@ export function browserOutboxStorage<Entry extends QueueKey>(
   }
 
   async function put(entry: Entry) {
-    const stored = await onDevice('readwrite', async (messages) => messages.put?.(entry))
+    arriving += 1
+    const putting = onDevice('readwrite', async (messages) => messages.put?.(entry))
+    const stored = await putting.finally(() => {
+      arriving -= 1
+    })
     if (stored) memory.delete(nameOf(entry))
     else memory.set(nameOf(entry), entry)
   }
