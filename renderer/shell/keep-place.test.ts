@@ -29,7 +29,9 @@ test('a page that is loaded anew opens where its user was, until they sign out',
   linked.app.go({ section: 'meetings', meetingTarget: meetingTarget('launch') })
 
   const last = await loadPage()
-  expect(last.app.get().meetingTarget?.id).toBe('launch')
+  expect(last.app.get()).toMatchObject({ meetingTarget: { id: 'launch' }, modal: null })
+  last.app.open({ modal: 'plugins', appsFromSettings: true })
+  expect((await loadPage()).app.get()).toMatchObject({ modal: 'plugins', appsFromSettings: true })
   last.end()
   expect((await loadPage()).app.get()).toMatchObject({ section: 'meetings', meetingTarget: null })
 })

@@ -3,7 +3,11 @@ import { meetingTarget, type Place, type Section } from '#renderer/app/place.ts'
 import { endWith, watch } from '#renderer/app/watch.ts'
 import { tabMemory } from '#renderer/data/tab-memory.ts'
 
-type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn'> & { meeting?: string }
+type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn' | 'appsFromSettings'> & {
+  meeting?: string
+  /** An app is connected on a page of its own, and phones seldom keep the one before it. */
+  modal?: 'plugins'
+}
 
 const sections: Section[] = ['bots', 'meetings', 'action-items', 'team']
 
@@ -21,8 +25,8 @@ export function keepPlace({ account, bots, store, get, go }: App) {
     const left = memory.read()
     // A link may have led somewhere else.
     if (left && sections.includes(left.section) && !target && !messageTarget) {
-      const { meeting, ...place } = left
-      go({ ...place, modal, meetingTarget: meeting ? meetingTarget(meeting) : null })
+      const { meeting, modal: sheet = null, ...place } = left
+      go({ ...place, modal: modal ?? sheet, meetingTarget: meeting ? meetingTarget(meeting) : null })
     }
     watch([store], signal, () => Object.values(describe(get())), keep)
   }
@@ -34,9 +38,18 @@ export function keepPlace({ account, bots, store, get, go }: App) {
   endWith(signal, memory.forget)
 }
 
-const describe = ({ section, selected, mobileChatReturn, meetingTarget }: Place): Left => ({
+const describe = ({
   section,
   selected,
   mobileChatReturn,
+  appsFromSettings,
+  meetingTarget,
+  modal,
+}: Place): Left => ({
+  section,
+  selected,
+  mobileChatReturn,
+  appsFromSettings,
   meeting: meetingTarget?.id,
+  modal: modal === 'plugins' ? modal : undefined,
 })
