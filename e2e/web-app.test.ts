@@ -145,7 +145,8 @@ test('a page from before an update still sends a phone’s photo, and lets its u
   const photo = fileURLToPath(new URL('../renderer/data/photo-preparation.heic', import.meta.url))
   await page.locator('input[type=file]').first().setInputFiles(photo)
   await message.press('Enter')
-  await page.getByText('I’ve read photo-preparation.heic.').waitFor()
+  const transcript = page.getByRole('region', { name: 'Conversation transcript' })
+  await transcript.getByText('I’ve read photo-preparation.heic.').waitFor()
 
   await page.getByRole('button', { name: 'Account menu' }).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
