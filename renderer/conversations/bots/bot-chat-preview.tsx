@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import remarkGfm from 'remark-gfm'
 import { readableFileName } from '#common/readable-file-name.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
@@ -74,9 +73,7 @@ const plainParts: Components = {
 function Bubble({ message }: { message: ChatMessage }) {
   return (
     <div className={message.role}>
-      <Markdown remarkPlugins={[remarkGfm]} components={plainParts}>
-        {message.content}
-      </Markdown>
+      <Markdown components={plainParts}>{message.content}</Markdown>
       {filesOf(message).map((file, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes.
         <p key={index}>📎 {readableFileName(file.name ?? '') || t('Attachment')}</p>

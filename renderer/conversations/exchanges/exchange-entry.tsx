@@ -1,6 +1,5 @@
 import { memo, type ReactNode } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
 import { toast } from 'sonner'
 import { parseReference } from '#common/message-text/references.ts'
 import type { Bot } from '#common/records/bot.ts'
@@ -31,7 +30,7 @@ type ExchangeEntryProps = LinkSurroundings & {
   isFollowed: boolean
 }
 
-const plugins = [remarkGfm, picturesAsLinks, keepLineBreaks]
+const plugins = [picturesAsLinks, keepLineBreaks]
 
 export function senderLabel({ session_kind, session_title, sender_name }: ExchangeMessage) {
   return session_kind === 'worker' ? session_title || t('Subagent') : sender_name

@@ -1,5 +1,4 @@
 import { memo, type ReactNode } from 'react'
-import remarkGfm from 'remark-gfm'
 import { parsePersonReference, parseReferenceGroup } from '#common/message-text/reference-groups.ts'
 import { parseReference } from '#common/message-text/references.ts'
 import { app } from '#renderer/app/app.ts'
@@ -22,7 +21,7 @@ import { markCutOff } from './mark-cut-off.ts'
 import { createRenderedTexts } from './rendered-texts.ts'
 import '#renderer/kit/editors/notes-typography.css'
 
-const plugins = [remarkGfm, picturesAsLinks, keepLineBreaks]
+const plugins = [picturesAsLinks, keepLineBreaks]
 const components: Components = {
   a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
   // A wide table scrolls by itself.

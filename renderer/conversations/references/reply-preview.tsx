@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import remarkGfm from 'remark-gfm'
 import { parseReference } from '#common/message-text/references.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { type Components, Markdown } from '#renderer/kit/markdown.ts'
@@ -9,7 +8,6 @@ import { textLabel } from './text-label.ts'
 
 const blocks = ['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'li', 'th', 'td'] as const
 const allowed = [...blocks, 'a', 'br', 'img', 'strong', 'em', 'del', 'code']
-const plugins = [remarkGfm]
 
 const components: Components = {
   ...Object.fromEntries(blocks.map((block) => [block, InlineBlock])),
@@ -24,7 +22,6 @@ export function ReplyPreview({ content }: { content?: string | null }) {
   if (!content) return t('Earlier message')
   return (
     <Markdown
-      remarkPlugins={plugins}
       components={components}
       urlTransform={keepReferences}
       allowedElements={allowed}

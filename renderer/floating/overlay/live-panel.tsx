@@ -1,6 +1,5 @@
 import { ArrowUp, FileText, Maximize2, Paperclip, Plus, X } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import remarkGfm from 'remark-gfm'
 import { useStore } from 'zustand'
 import { readableFileName } from '#common/readable-file-name.ts'
 import type { TextKey } from '#common/texts.ts'
@@ -171,7 +170,7 @@ function Message({
         {isUser ? (
           content
         ) : (
-          <Markdown remarkPlugins={[remarkGfm]} allowedElements={elements} unwrapDisallowed>
+          <Markdown allowedElements={elements} unwrapDisallowed>
             {content}
           </Markdown>
         )}

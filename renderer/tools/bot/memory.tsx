@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import remarkGfm from 'remark-gfm'
 import type { Bot } from '#common/records/bot.ts'
 import { requestPath } from '#common/request-path.ts'
 import { useApi } from '#renderer/data/account.ts'
@@ -45,9 +44,7 @@ export function Memory({ bot: { id, name }, onError }: MemoryProps) {
       <h3 className="group-heading">{title}</h3>
       {text ? (
         <div className="formatted-text" dir="auto">
-          <Markdown remarkPlugins={[remarkGfm]} components={plainComponents(onError)}>
-            {text}
-          </Markdown>
+          <Markdown components={plainComponents(onError)}>{text}</Markdown>
         </div>
       ) : (
         <p className="nothing">{nothing}</p>
