@@ -20,15 +20,18 @@ import { type MenuAnchor, menuAnchor } from '#renderer/kit/context-menu.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
+import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
+import { WayOut } from '#renderer/kit/way-out.tsx'
 import { BotMenu } from './bot-menu.tsx'
 import { sidebarGroups } from './bot-order.ts'
 import { conversationLine } from './conversation-line.ts'
 import { deleteBot } from './delete-bot.ts'
-import { DeleteBotDialog } from './delete-bot-dialog.tsx'
 import { RenameBotDialog } from './rename-bot-dialog.tsx'
 import './bot-list.css'
+
+const deletion = codeOnDemand(() => import('./delete-bot-dialog.tsx'))
 
 type BotListProps = {
   /** In the order they are shown, pinned or not. */
@@ -59,6 +62,7 @@ export function BotList({
   onNew,
 }: BotListProps) {
   useLocale()
+  useSoon(deletion)
   const [menu, setMenu] = useState<{ bot: Bot; anchor: MenuAnchor } | null>(null)
   const [dialog, setDialog] = useState<{ bot: Bot; kind: 'rename' | 'delete' } | null>(null)
   const [removed, setRemoved] = useState<ReadonlySet<string>>(new Set())
@@ -224,11 +228,15 @@ export function BotList({
         />
       )}
       {dialog?.kind === 'delete' && (
-        <DeleteBotDialog
-          name={dialog.bot.name}
-          onConfirm={() => void operation.run(() => remove(dialog.bot))}
-          onClose={() => setDialog(null)}
-        />
+        <OnDemand code={deletion} wayOut={<WayOut onClose={() => setDialog(null)} />}>
+          {({ DeleteBotDialog }) => (
+            <DeleteBotDialog
+              name={dialog.bot.name}
+              onConfirm={() => void operation.run(() => remove(dialog.bot))}
+              onClose={() => setDialog(null)}
+            />
+          )}
+        </OnDemand>
       )}
     </section>
   )
