@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
 import { isFinalRefusal } from '#common/answer-error.ts'
-import { account } from '#renderer/data/account.ts'
+import { type Account, account } from '#renderer/data/account.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
 import { watchEvents } from '#renderer/data/events.ts'
 import { createRetryTimer } from '#renderer/data/retry-timer.ts'
@@ -23,6 +23,9 @@ export type InlineDraft = {
 /** Saves `text` where `base` was. What it throws is shown to the user. */
 export type SaveDraft = (text: string, base: string) => Promise<unknown>
 
+/** How the field that was used last saves, and for whom: nothing is saved in another's name. */
+type DraftBinding = { account: Account; save: SaveDraft }
+
 export type DraftEntry = {
   key: string
   state: InlineDraft
@@ -31,15 +34,15 @@ export type DraftEntry = {
   wasShown: boolean
   timer?: ReturnType<typeof setTimeout>
   flight?: Promise<void>
-  binding?: { save: SaveDraft }
+  binding?: DraftBinding
   /** A failed save puts the saved text back, for callers that keep their own record of it. */
   isOptimistic: boolean
   /** The next save runs even though the text is the saved one. */
   force: boolean
   /** What is typed saves itself after a while, and so is worth keeping on the device until then. */
   savesItself: boolean
-  /** The id of the user whose save an outage held up. It is tried again by itself while they are signed in. */
-  heldUpFor?: string | null
+  /** An outage stopped the last save, and its user has decided nothing since. */
+  isHeldUp: boolean
 }
 
 const autosaveDelay = 800
@@ -49,13 +52,21 @@ const entriesKept = 250
 /** The drafts of all fields, oldest first. They outlive their editors; what is unsaved outlives the page, too. */
 export const drafts = new Map<string, DraftEntry>()
 
-/** Words that wait for a button to be pressed would be lost to everybody else: they are saved after an outage. */
+/**
+ * What an outage holds up is saved by itself once the service is back, unless its user has decided otherwise meanwhile.
+ * Such a try doesn't show: the field stays as it is and can be used, until its text is saved or refused.
+ */
 const retries = createRetryTimer(saveHeldUp)
-watchEvents((event) => {
-  if (event !== null) return
-  retries.cancel()
-  saveHeldUp()
-})
+watchEvents((event) => event === null && retries.hasten())
+
+function saveHeldUp() {
+  for (const entry of drafts.values()) {
+    if (!entry.isHeldUp) continue
+    // Its user has typed the saved text again.
+    if (isSaved(entry)) resetDraft(entry, entry.state.base)
+    else void flush(entry, true)
+  }
+}
 
 if (globalThis.window)
   window.addEventListener('pagehide', () => {
@@ -63,6 +74,7 @@ if (globalThis.window)
   })
 
 const isClean = ({ text, base }: InlineDraft) => text === base
+const isSaved = ({ state, force }: DraftEntry) => isClean(state) && !force
 
 /** Finds the draft of a field or makes one from its saved value. */
 export function openDraft(key: string, value: string) {
@@ -77,6 +89,7 @@ export function openDraft(key: string, value: string) {
     isOptimistic: false,
     force: false,
     savesItself: left !== undefined,
+    isHeldUp: false,
   }
   drafts.set(key, entry)
   if (drafts.size > mostEntries) dropIdleDrafts()
@@ -110,7 +123,7 @@ export function publish(entry: DraftEntry, changes: Partial<InlineDraft>) {
 export function changeDraft(entry: DraftEntry, text: string, autoSave = true) {
   entry.savesItself = autoSave
   // What is typed now waits until its user asks for it to be saved.
-  if (!autoSave) entry.heldUpFor = undefined
+  if (!autoSave) entry.isHeldUp = false
   publish(entry, { text, saved: false, ...(entry.isOptimistic && { error: '' }) })
   clearTimeout(entry.timer)
   if (autoSave && !entry.state.error) entry.timer = setTimeout(() => void flush(entry), autosaveDelay)
@@ -121,6 +134,7 @@ export function resetDraft(entry: DraftEntry, value: string) {
   clearTimeout(entry.timer)
   if (entry.state.saving) return
   entry.force = false
+  entry.isHeldUp = false
   publish(entry, { text: value, base: value, error: '', saved: false })
   keepOnDevice(entry.key, entry)
 }
@@ -130,77 +144,65 @@ export function resetDraft(entry: DraftEntry, value: string) {
  * A shown error holds every save back until the user retries, or the service is back after an outage.
  */
 export async function flush(entry: DraftEntry, retry = false, force = false): Promise<void> {
-  if (force) entry.force = true
   clearTimeout(entry.timer)
   if (entry.flight) {
     await entry.flight
-    if (!entry.state.error) await flush(entry)
+    if (!entry.state.error) await flush(entry, false, force)
     return
   }
+  if (force) entry.force = true
   const { binding, state } = entry
-  if ((isClean(state) && !entry.force) || (state.error && !retry) || !binding) return
+  if (isSaved(entry) || (state.error && !retry) || !binding) return
+  keepOnDevice(entry.key, entry)
+  if (binding.account !== account()) return
 
-  entry.flight = save(entry, binding.save)
+  entry.flight = save(entry, binding)
   await entry.flight
-  if (!entry.state.error && !isClean(entry.state)) await flush(entry)
+  // What was typed meanwhile
+  if (!entry.state.error && !isClean(entry.state) && entry.savesItself) await flush(entry)
 }
 
 /** The user's own try: it shows itself, also when another one is under way. */
 export function retryDraft(entry: DraftEntry) {
-  entry.heldUpFor = undefined
+  entry.isHeldUp = false
   if (entry.flight) publish(entry, { saving: true, error: '' })
   return flush(entry, true)
 }
 
-function saveHeldUp() {
-  for (const entry of drafts.values()) {
-    if (entry.heldUpFor !== account().id || !entry.state.error) continue
-    // Its user has typed the saved text again.
-    if (isClean(entry.state)) resetDraft(entry, entry.state.base)
-    else void flush(entry, true)
-  }
-}
-
-async function save(entry: DraftEntry, send: SaveDraft) {
-  const { text, base, error: before } = entry.state
-  const { id: owner, signal } = account()
-  // A try that nobody asked for leaves the field as it is: it can be typed in, and the draft discarded.
-  const isQuiet = before !== '' && entry.heldUpFor === owner
-  // Taken now, so that a save forced while this one runs still follows it.
-  const wasForced = entry.force
-  entry.force = false
+async function save(entry: DraftEntry, { account, save: send }: DraftBinding) {
+  const { text, base } = entry.state
+  const isQuiet = entry.isHeldUp
   if (!isQuiet) publish(entry, { saving: true, error: '', saved: false })
-  keepOnDevice(entry.key, entry)
   try {
     await send(text, base)
     retries.reset()
-    // What it told is over.
-    if (isQuiet) toast.dismiss(entry.key)
+    entry.force = false
+    entry.isHeldUp = false
+    toast.dismiss(entry.key)
     publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
-    entry.force = !entry.isOptimistic && (wasForced || entry.force)
-    // Its user has asked for just this, and for nothing else since.
-    const isWanted = text !== base && text === entry.state.text
-    const isHeldUp = (entry.savesItself || isWanted) && !entry.isOptimistic && isOutage(failure)
-    entry.heldUpFor = isHeldUp ? owner : undefined
+    const isHeldUp = isOutage(failure) && !entry.isOptimistic
     if (isHeldUp) retries.schedule()
-    if (isQuiet && isClean(entry.state)) {
-      // Given up meanwhile
-      publish(entry, { error: '' })
-    } else {
-      const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
-      // What the user typed meanwhile is not what failed.
-      const isRolledBack = entry.isOptimistic && entry.state.text === text
-      publish(entry, { error, ...(isRolledBack && { text: base }) })
-      // Nobody would see it where it was typed. That an outage goes on is no news.
-      const isNews = !(isQuiet && isHeldUp)
-      if (isNews && !entry.listeners.size && !signal.aborted) toast.error(error, { id: entry.key })
+    // That an outage goes on is no news, and whoever has gone finds their text unsaved when they are back.
+    const isNews = !(isQuiet && isHeldUp) && !account.signal.aborted
+    if (isNews) {
+      entry.isHeldUp = isHeldUp
+      showFailure(entry, text, failure)
     }
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
   publish(entry, { saving: false })
   keepOnDevice(entry.key, entry)
+}
+
+function showFailure(entry: DraftEntry, sent: string, failure: unknown) {
+  const error = (failure instanceof Error && failure.message) || t('Could not save. Your draft is kept.')
+  // What the user typed meanwhile is not what failed.
+  const isRolledBack = entry.isOptimistic && entry.state.text === sent
+  publish(entry, { error, ...(isRolledBack && { text: entry.state.base }) })
+  // Nobody would see it where it was typed.
+  if (!entry.listeners.size) toast.error(error, { id: entry.key })
 }
 
 const isOutage = (failure: unknown) =>

@@ -1,11 +1,20 @@
 import { flushSync } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { account } from '#renderer/data/account.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
 import { lateError } from '#renderer/data/time-limits.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
 import { type InlineDraftHandle, useInlineDraft } from './use-inline-draft.ts'
+
+vi.mock(import('#renderer/data/account.ts'), { spy: true })
+
+function signIn(id: string) {
+  const ending = new AbortController()
+  vi.mocked(account).mockReturnValue({ ...account(), id, signal: ending.signal })
+  return () => ending.abort()
+}
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -198,6 +207,63 @@ test('after an outage a text that waits for its user’s word is saved only as t
   await vi.advanceTimersByTimeAsync(0)
   expect(save.mock.lastCall).toEqual(['tw', 'one'])
   expect(draft()).toMatchObject({ error: '', saved: true })
+})
+
+test('a name that is half typed when the service is back waits for its user', async () => {
+  const { save, accept, refuse } = heldSaves()
+  const { draft } = field({ save })
+  draft().change('Anna', false)
+  void draft().flush()
+  await refuse(0, lateError())
+  publishEvent(null)
+  draft().change('Anna B', false)
+  await accept(1)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save.mock.calls).toEqual([
+    ['Anna', 'one'],
+    ['Anna', 'one'],
+  ])
+  expect(draft()).toMatchObject({ text: 'Anna B', base: 'Anna', error: '' })
+})
+
+test('whoever retries while the service is still out hears how their own try went', async () => {
+  const { save, refuse } = heldSaves()
+  const { draft } = field({ save })
+  draft().change('two')
+  void draft().flush()
+  await refuse(0, lateError())
+  publishEvent(null)
+  void draft().retry()
+  expect(draft()).toMatchObject({ saving: true, error: '' })
+  await refuse(1, lateError())
+  expect(draft()).toMatchObject({ saving: true, error: '' })
+  await refuse(2, lateError())
+  expect(draft()).toMatchObject({ saving: false, error: 'The backend took too long to respond.' })
+})
+
+test('nothing is saved in another’s name, and who comes back has their text saved', async () => {
+  const signOut = signIn('ada')
+  const { save, accept, refuse } = heldSaves()
+  const open = field({ save })
+  const left = field({ name: 'left', save })
+  for (const { draft } of [open, left]) draft().change('two')
+  await vi.advanceTimersByTimeAsync(800)
+  await refuse(0, lateError())
+  signIn('ben')
+  signOut()
+  await refuse(1, new Error('Account changed'))
+  open.unmount()
+  left.unmount()
+  publishEvent(null)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(save).toHaveBeenCalledTimes(2)
+
+  signIn('ada')
+  const again = [field({ save }), field({ name: 'left', save })]
+  await vi.advanceTimersByTimeAsync(800)
+  await accept(2)
+  await accept(3)
+  for (const { draft } of again) expect(draft()).toMatchObject({ text: 'two', error: '', dirty: false })
 })
 
 test('a failed optimistic save puts the saved text back, but never over newer words', async () => {

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { type Account, account } from '#renderer/data/account.ts'
 import {
   changeDraft,
   type DraftEntry,
   flush,
   openDraft,
-  publish,
   resetDraft,
   retryDraft,
   type SaveDraft,
@@ -26,7 +26,7 @@ export function useInlineDraft(
   // biome-ignore lint/correctness/useExhaustiveDependencies: a later value reaches the draft by the effect below.
   const entry = useMemo(() => openDraft(key, value), [key])
   // One for each draft: a text must never be saved by the callback of the record that came after it.
-  const binding = useMemo<Binding>(() => ({ entry, save: unbound }), [entry])
+  const binding = useMemo<Binding>(() => ({ entry, account: account(), save: unbound }), [entry])
   const draft = useSyncExternalStore(
     useCallback((listener) => watchDraft(entry, listener), [entry]),
     () => entry.state,
@@ -40,9 +40,10 @@ export function useInlineDraft(
   useEffect(() => {
     entry.binding = binding
     entry.isOptimistic = optimistic
-    // Left unsaved when the page went away.
+    // Left unsaved when the page or its user went away.
     const { text, base, error } = entry.state
     if (entry.savesItself && text !== base && !error) changeDraft(entry, text)
+    if (entry.isHeldUp) void flush(entry, true)
     return () => {
       clearTimeout(entry.timer)
       if (flushOnUnmount) void flush(entry)
@@ -61,7 +62,7 @@ export function useInlineDraft(
     const { text, base } = entry.state
     // The service tidies what it stores. Whoever is still writing would lose the blank after their last word.
     if (text !== base || value.trim() === base.trim()) return
-    publish(entry, { text: value, base: value, saved: false, error: '' })
+    resetDraft(entry, value)
   }, [entry, binding, value, optimistic, isBeingSaved])
 
   const operations = useMemo(() => {
@@ -86,6 +87,7 @@ const unbound: SaveDraft = async () => {}
 
 type Binding = {
   entry: DraftEntry
+  account: Account
   save: SaveDraft
   /** The caller's last value that the draft has heard of. */
   followed?: string
