@@ -1,6 +1,19 @@
 import type { ReactNode } from 'react'
 import './column-page.css'
 
+/** Firefox takes a scrollbar for a part of what `100cqi` measures. Tells the style sheet how wide it is there. */
+function measureCountedScrollbar() {
+  const page = document.body.appendChild(document.createElement('div'))
+  page.style = 'position: fixed; width: 100px; overflow-y: scroll; container-type: inline-size'
+  const content = page.appendChild(document.createElement('div'))
+  content.style.width = '100cqi'
+  const width = content.offsetWidth - page.clientWidth
+  page.remove()
+  if (width > 0) document.documentElement.style.setProperty('--counted-scrollbar', `${width}px`)
+}
+
+measureCountedScrollbar()
+
 type ColumnPageProps = {
   label: string
   className: string
