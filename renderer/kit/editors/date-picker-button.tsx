@@ -30,6 +30,8 @@ export function DatePickerButton({ value, children, onChange, label, ...rest }: 
         min="1000-01-01"
         aria-label={label}
         {...rest}
+        // Firefox opens it only for a press on an icon of its own, which nobody sees here. Only users may open it.
+        onClick={({ isTrusted, currentTarget }) => isTrusted && currentTarget.showPicker()}
         onChange={({ target }) => {
           if (target.validity.valid) onChange(target.value)
         }}
