@@ -39,3 +39,17 @@ export function matchingCalendarEvent(
   })
   return only(named) ?? (allowTimeOnly ? only(nearby) : undefined)
 }
+
+/**
+ * Whether the app of a call is in another meeting of the calendar by now. Another title alone doesn't tell: breakout
+ * rooms, the list of participants or a browser's own words change it as well.
+ */
+export function isNextMeeting(
+  known: DetectedCall,
+  seen: DetectedCall,
+  events: readonly CalendarEvent[],
+  now: number,
+) {
+  const [before, after] = [known, seen].map((call) => matchingCalendarEvent(call, events, now, false))
+  return known.key === seen.key && before !== undefined && after !== undefined && before !== after
+}

@@ -32,12 +32,6 @@ export function callTitle(value: string, platform: MeetingPlatform | 'calendar')
   return isName ? title : undefined
 }
 
-/** Whether the app of a call is in another meeting by now. False when it doesn't name its meetings. */
-export function isNextMeeting(known: DetectedCall, seen: DetectedCall) {
-  const [before, now] = [known, seen].map(({ windowTitle, platform }) => callTitle(windowTitle, platform))
-  return known.key === seen.key && before !== undefined && now !== undefined && before !== now
-}
-
 /** The same for two events when they are one meeting at one time, perhaps from two calendars. */
 export function occurrence({ id, start, meetingUrl }: CalendarEvent) {
   const url = meetingUrl ? URL.parse(meetingUrl) : null

@@ -49,18 +49,15 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
     ['0 start A', '6 keep A', '34 send A', '36 start B', '42 keep B'],
   ],
   [
-    'another meeting in the same app, at once and while the end of the first is being asked about',
+    'a call that comes back twice under another name, as from a breakout room',
     [
       [20, '1'],
       [4, ''],
       [20, '2'],
       [14, ''],
-      [20, '3'],
+      [20, '1'],
     ],
-    [
-      ...['0 start 1', '6 keep 1', '24 send 1', '26 start 2', '32 keep 2'],
-      ...['58 send 2', '60 start 3', '66 keep 3'],
-    ],
+    ['0 start 1', '6 keep 1'],
   ],
   [
     'another call in the countdown to the first',
@@ -118,6 +115,20 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
   const { play, log } = await playCalls()
   for (const scene of scenes) await play(...scene)
   expect(log).toEqual(expected)
+})
+
+test('the next meeting of the calendar begins a recording of its own, however soon the same app is in it', async () => {
+  const { play, plan, log } = await playCalls()
+  plan(minute, 'desktop', ['Call 1', 'Call 2', 'Call 3'])
+  await play(20, '1')
+  await play(4, '')
+  await play(20, '2')
+  await play(14, '')
+  await play(20, '3')
+  expect(log).toEqual([
+    ...['0 start 1', '6 keep 1', '24 send 1', '26 start 2', '32 keep 2'],
+    ...['58 send 2', '60 start 3', '66 keep 3'],
+  ])
 })
 
 test('setting the clock neither loses a recording nor ends it', async () => {

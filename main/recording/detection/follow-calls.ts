@@ -5,7 +5,7 @@ import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import type { RecordingEquipment } from '../equipment/recording-equipment.ts'
 import type { MeetingEnd } from '../meeting-end.ts'
 import type { RecordingParts } from '../recording-parts.ts'
-import { isNextMeeting } from './captured-title.ts'
+import { isNextMeeting } from './calendar-match.ts'
 import type { Look, LookForCalls } from './look-for-calls.ts'
 import { isMovedPage } from './meeting-windows.ts'
 
@@ -89,6 +89,9 @@ export function createCallFollower(
     detector.cancel()
   }
 
+  const isNext = (known: DetectedCall, seen: DetectedCall) =>
+    isNextMeeting(known, seen, state.agenda.items, clock.now())
+
   /** The next call is to be recorded. What was paused may be about to be thrown away: its user decides about it. */
   const makeRoom = () => controller.stop({ upload: controller.phase !== 'paused' })
 
@@ -96,7 +99,7 @@ export function createCallFollower(
   async function afterEnd(endedCall: DetectedCall, { activeCall }: Look) {
     if (!activeCall) return
     meetingEnd.clearPrompt()
-    if (activeCall.key !== endedCall.key || isNextMeeting(endedCall, activeCall)) return makeRoom()
+    if (activeCall.key !== endedCall.key || isNext(endedCall, activeCall)) return makeRoom()
     detector.call = endedCall
     detector.record()
     state.automatic = true
@@ -182,7 +185,7 @@ export function createCallFollower(
 
     const { call } = detector
     const wasMissing = detector.decision === 'recorded' && detector.missingSince !== null
-    if (wasMissing && call && activeCall && isNextMeeting(call, activeCall)) {
+    if (wasMissing && call && activeCall && isNext(call, activeCall)) {
       state.automatic = false
       detector.reset()
       return makeRoom()

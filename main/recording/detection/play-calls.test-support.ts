@@ -103,19 +103,19 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
         await settle()
       }
     },
-    /** Puts an event into the calendar that runs from now on. */
-    plan(minutes: number, captureMode: CaptureMode) {
+    /** Fills the calendar with events that run from now on. */
+    plan(minutes: number, captureMode: CaptureMode, titles = ['Planned']) {
       const at = (offset: number) => new Date(clock.now() + offset).toISOString()
-      const event: CalendarEvent = {
-        id: 'event',
-        title: 'Planned',
+      const eventNamed = (title: string): CalendarEvent => ({
+        id: title,
+        title,
         start: at(0),
         end: at(minutes * 60_000),
         allDay: false,
         meetingUrl: 'https://zoom.us/j/1',
         captureMode,
-      }
-      state.agenda = { connected: true, items: [event] }
+      })
+      state.agenda = { connected: true, items: titles.map(eventNamed) }
     },
   }
 }
