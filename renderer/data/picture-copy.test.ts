@@ -40,3 +40,16 @@ test.each([
   expect(brightness(5, 5)).toBeLessThan(20)
   expect(brightness(5 + x * (copy.width - 10), 5 + y * (copy.height - 10))).toBeGreaterThan(235)
 })
+
+test.each([
+  ['that shows its parts a hundred thousand times', '<use href="#a0"/>'.repeat(10), true],
+  ['that an animation would lead there', '<use><set attributeName="href" to="#a0"/></use>'.repeat(10), true],
+  ['that shows them a few times', '<use href="#dot"/><text fill="#fff">100%</text>', false],
+])('a drawing %s is read only if that ends soon', async (_, content, isEndless) => {
+  const parts = [0, 1, 2, 3].map((id) => `<g id="a${id}">${`<use href="#a${id + 1}"/>`.repeat(10)}</g>`)
+  const defs = `<defs>${parts.join('')}<g id="a4"><path id="dot" d="M0 0h9v9z"/></g></defs>`
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${defs}${content}</svg>`
+  const picture = new Blob([svg], { type: 'image/svg+xml' })
+  const copy = await copyPicture(picture, { longest: 9, type: 'image/webp', quality: 0.9 })
+  expect(copy === null).toBe(isEndless)
+})

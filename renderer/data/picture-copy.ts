@@ -1,3 +1,4 @@
+import { isEndlessDrawing } from './endless-drawing.ts'
 import type { CopyAnswer, CopyTask } from './picture-copy/copy-worker.ts'
 import CopyWorker from './picture-copy/copy-worker.ts?worker&inline'
 import { createSlots } from './slots.ts'
@@ -18,8 +19,11 @@ let worker: Worker | undefined
 
 export const isHuge = ({ width, height }: Size) => width * height > hugePixels
 
-/** A picture of which nothing but its size has been read. Null when the browser doesn't know its format. */
+const isDrawing = ({ type }: Blob) => type.startsWith('image/svg')
+
+/** A picture of which nothing but its size has been read. Null when the browser can't read it. */
 export async function openPicture(picture: Blob) {
+  if (isDrawing(picture) && isEndlessDrawing(await picture.text())) return null
   const image = new Image()
   const address = URL.createObjectURL(picture)
   try {
@@ -44,10 +48,10 @@ export async function copyPicture(picture: Blob | ImageBitmap, { longest, type, 
   const wait = isHuge(opened) ? inTurnAlone : inTurn
   const copy = await wait(async () => {
     // Only the page itself can read drawings.
-    const isDrawing = picture instanceof Blob && picture.type.startsWith('image/svg')
-    const source = isDrawing
-      ? await createImageBitmap(opened, { resizeWidth: size.width, resizeHeight: size.height })
-      : picture
+    const source =
+      picture instanceof Blob && isDrawing(picture)
+        ? await createImageBitmap(opened, { resizeWidth: size.width, resizeHeight: size.height })
+        : picture
     return askWorker({ picture: source, ...size, type, quality })
   })
   return copy && { copy, width, height }

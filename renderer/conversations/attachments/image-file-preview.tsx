@@ -6,12 +6,12 @@ import { Dialog } from '#renderer/kit/dialog.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import type { ShownAttachment } from './attachment.ts'
-import { useDownload, viewingAddress } from './file-addresses.ts'
+import { useDownload } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
 import type { FilePreviewProps } from './file-preview.tsx'
 import { localPicture } from './local-pictures.ts'
 import { MeasuredPicture } from './measured-picture.tsx'
-import { usePicture } from './thumbnails.ts'
+import { pictureAddress, usePicture } from './thumbnails.ts'
 import './image-file-preview.css'
 
 /** Leftwards or rightwards, in pixels. */
@@ -113,14 +113,14 @@ function Picture({ item }: { item: ShownAttachment }) {
   useEffect(() => {
     if (local) return
     let isShown = true
-    viewingAddress(item.path).then(
+    pictureAddress(item).then(
       (url) => isShown && setAddress(url),
       (failure: Error) => isShown && setError(failure.message),
     )
     return () => {
       isShown = false
     }
-  }, [local, item.path])
+  }, [local, item])
 
   if (error) {
     return (

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { dataAddress } from '#renderer/data/data-address.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
-import { copyPicture } from '#renderer/data/picture-copy.ts'
+import { copyPicture, openPicture } from '#renderer/data/picture-copy.ts'
 import { t } from '#renderer/data/texts.ts'
 import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
@@ -15,6 +15,15 @@ export type Thumbnail = {
   /** Of the photo itself. */
   width: number
   height: number
+}
+
+/** The address of a stored picture. Drawings are read first: some would keep the page busy for ever. */
+export async function pictureAddress({ path, name, mimeType }: ShownAttachment) {
+  const address = await viewingAddress(path)
+  if (!/svg/i.test(mimeType || name)) return address
+  const answer = await fetch(address)
+  if (!answer.ok || !(await openPicture(await answer.blob()))) throw new Error(t('Could not load this file.'))
+  return address
 }
 
 /** Makes a small copy of a stored picture. */
