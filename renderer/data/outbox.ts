@@ -1,4 +1,5 @@
 import { chatTransport, initialize, isRuntimeReachable, onSession, requestApi } from './client.ts'
+import { desktop } from './desktop.ts'
 import { productClientContext } from './outbox/client-context.ts'
 import { createMessageOutbox } from './outbox/message-outbox.ts'
 import { prepareOutboxAttachments } from './outbox/outbox-attachments.ts'
@@ -54,6 +55,10 @@ export const messageOutbox = createMessageOutbox({
 onSession((session) => messageOutbox.setOwner(session?.user.id ?? null))
 addEventListener('online', messageOutbox.wake)
 addEventListener('focus', messageOutbox.wake)
+
+/** One whose files can't be taken is only here, until its user has changed it. On the desktop no window would close. */
+const holdsRefused = () => messageOutbox.getSnapshot().some(({ state }) => state === 'refused')
+if (!desktop) addEventListener('beforeunload', (event) => holdsRefused() && event.preventDefault())
 
 /** Resolves once the message is safe on the device; its delivery follows by itself. */
 export async function enqueueMessage(path: string, body: MessageBody) {
