@@ -49,13 +49,22 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     onScroll: transcript.onScroll,
     atBottom: transcript.atBottom,
     scrollToBottom: transcript.scrollToBottom,
+    pin: transcript.pin,
   }
 }
 
+/** Where the conversation that was on view last was left. Elsewhere another bot may be chosen meanwhile. */
+let left = { key: '', distance: 0 }
+
 function openConversation(owner: Id, bot: Id, target: Id) {
   const isChosen = Boolean(owner && bot)
+  const key = isChosen ? `${apiBase()}:${owner}:${bot}` : ''
   const transcript = createTranscriptScroll({
     follows: !target,
+    start: key === left.key && !target ? left.distance : 0,
+    onLeave(distance) {
+      left = { key, distance: target ? 0 : distance }
+    },
     nearTop() {
       // After a failure the user decides when to try again.
       if (!history.store.getState().historyError) void history.loadOlder()
@@ -63,11 +72,16 @@ function openConversation(owner: Id, bot: Id, target: Id) {
   })
   const history = createConversationHistory({
     bot: (isChosen && bot) || undefined,
-    key: isChosen ? `${apiBase()}:${owner}:${bot}` : '',
+    key,
     target: target || undefined,
     api: account().api,
     cache: chatCache,
     beforeOlder: transcript.holdPosition,
   })
-  return { history, transcript }
+  /** Shows what is about to appear at the end, also of the conversation that is opened next. */
+  function pin() {
+    transcript.atBottom.current = true
+    left = { key: '', distance: 0 }
+  }
+  return { history, transcript: { ...transcript, pin } }
 }

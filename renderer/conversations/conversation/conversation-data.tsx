@@ -71,10 +71,8 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   }, [selected, refresh, isMissing])
 
   useEffect(() => {
-    transcript.pin = () => {
-      history.atBottom.current = true
-    }
-  }, [history.atBottom])
+    transcript.pin = history.pin
+  }, [history.pin])
 
   // The outbox lets go of what the history shows.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new delivery may have its saved twin on screen already.

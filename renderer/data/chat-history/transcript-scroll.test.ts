@@ -2,20 +2,20 @@ import { expect, onTestFinished, test } from 'vitest'
 import { createTranscriptScroll } from './transcript-scroll.ts'
 
 /** 1000 pixels of messages, below what only screen readers are told. */
-function showTranscript() {
+function showTranscript(options: Partial<Parameters<typeof createTranscriptScroll>[0]> = {}) {
   const view = document.body.appendChild(document.createElement('div'))
   view.style = 'height: 100px; overflow: auto'
   view.append(document.createElement('div'))
   const content = view.appendChild(document.createElement('div'))
   content.style.height = '1000px'
-  const transcript = createTranscriptScroll({ follows: true, nearTop() {} })
+  const transcript = createTranscriptScroll({ follows: true, nearTop() {}, ...options })
   const detach = transcript.scroll(view)
   onTestFinished(() => {
     detach?.()
     view.remove()
   })
   view.onscroll = transcript.onScroll
-  return { view, content, transcript }
+  return { view, content, transcript, detach }
 }
 
 test('stays at the bottom while pictures and cards take their room', async () => {
@@ -84,4 +84,16 @@ test('a phone’s keyboard pushes up what its user reads, and lets it down again
   // The browser itself moves what would else end above the view's lower edge.
   view.style.height = '400px'
   await expect.poll(() => view.scrollTop).toBe(400)
+})
+
+test('tells where it was left, for the one that takes its place when its reader comes back', async () => {
+  const left: number[] = []
+  const first = showTranscript({ onLeave: (distance) => left.push(distance) })
+  first.view.scrollTop = 400
+  await expect.poll(() => first.transcript.atBottom.current).toBe(false)
+  first.detach?.()
+  expect(left).toEqual([500])
+  expect(showTranscript({ start: left[0] }).view.scrollTop).toBe(400)
+  showTranscript({ onLeave: (distance) => left.push(distance) }).detach?.()
+  expect(left).toEqual([500, 0])
 })

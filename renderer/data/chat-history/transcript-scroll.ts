@@ -8,19 +8,23 @@ type Options = {
   /** Whether the transcript starts at its bottom and follows it. */
   follows: boolean
   nearTop: () => void
+  /** How far above its bottom the transcript begins, in pixels. */
+  start?: number
+  /** Told how far above the bottom it was when it left the page: 0 if it followed that. */
+  onLeave?: (distance: number) => void
 }
 
 /** Keeps the messages that the user looks at in place while others appear around them. */
-export function createTranscriptScroll({ follows, nearTop }: Options) {
+export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }: Options) {
   const store = createStore(() => ({ showScrollToBottom: false }))
   /** Shared with the view, which may set it before it adds what should stay in sight. */
-  const atBottom = { current: true }
+  const atBottom = { current: start === 0 }
   let element: HTMLElement | null = null
   /** Where the transcript was before the user scrolls. */
   let lastTop = 0
   let held: { height: number; top: number } | undefined
   /** How far above the bottom the user was last. */
-  let distance = 0
+  let distance = start
   /** On the way back there from another place: the newest messages are drawn first, and too few for it. */
   let isReturning = false
   /** On the way to the bottom with animation: what it passes is not where the user wants to be. */
@@ -71,6 +75,7 @@ export function createTranscriptScroll({ follows, nearTop }: Options) {
       element = null
       glide = undefined
       sizes.disconnect()
+      onLeave?.(atBottom.current ? 0 : distance)
     }
   }
 
