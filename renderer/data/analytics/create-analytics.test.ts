@@ -89,11 +89,12 @@ it('reports a user from their first page on, once per session, and nothing of an
   next.stop()
 })
 
-it('records the sessions of tracked users, without passwords, local addresses and keys to files', async () => {
+it('records the sessions of tracked users, without passwords, pictures, local addresses and keys to files', async () => {
   document.body.innerHTML = `
     <img src="file:///home/ada/app/logo%201.png"><video src="https://files.example.com/call.mp4?token=key1"></video>
     <a href="https://files.example.com/plan.pdf?token=key2">Plan</a>
-    <input value="a note"><input type="password" value="a secret"><p class="ph-mask">a mask</p>`
+    <input value="a note"><input type="password" value="a secret"><p class="ph-mask">a mask</p>
+    <img src="data:image/png;base64,iVBORw0KGgo=">`
   const reporter = open()
   reporter.setUser(ada)
   // Sessions are sent once their user does something.
@@ -103,7 +104,7 @@ it('records the sessions of tracked users, without passwords, local addresses an
   expect(recorded).toContain('https://app.example.com/desktop-assets/logo%201.png')
   expect(recorded).toContain('a note')
   expect(recorded).toContain('https://files.example.com/call.mp4')
-  for (const secret of ['file:', 'a secret', 'a mask', 'key1', 'key2', location.href])
+  for (const secret of ['file:', 'a secret', 'a mask', 'key1', 'key2', 'iVBOR', location.href])
     expect(recorded).not.toContain(secret)
   reporter.stop()
   expect(posthog.sessionRecordingStarted()).toBe(false)

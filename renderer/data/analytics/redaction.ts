@@ -6,12 +6,14 @@ export const entryPath = '/desktop'
 
 const localFile = /file:\/\/[^\s"'<>)]*/gi
 const webAddress = /https?:\/\/[^\s"'<>)]*/gi
+/** The user's photos, and what a bot's browser shows. Drawings are the app's own icons. */
+const picture = /data:image\/(?!svg)[^\s"'<>)]*/gi
 const sessionIdForm = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 /** Whoever has the whole address of a stored file can read it. */
 const withoutKey = (address: string) => address.replace(/[?#].*/, '')
 
-/** Keeps from the analytics service where the app lies on a user's disk, and what opens the user's files. */
+/** Keeps from the analytics service where the app lies on a user's disk, and the user's pictures and files. */
 export function createRedaction({ webAppUrl, analyticsProjectUrl }: Settings) {
   /** Stands for every page of the app. */
   const entryAddress = webAppUrl + entryPath
@@ -21,11 +23,14 @@ export function createRedaction({ webAppUrl, analyticsProjectUrl }: Settings) {
     return file === undefined || file.endsWith('.html') ? entryAddress : `${webAppUrl}/desktop-assets/${file}`
   }
 
-  /** A copy of a value, or of what `key` names in an object, without local addresses and keys to files. */
+  /** A copy of a value, or of what `key` names in an object, without local addresses, pictures and keys to files. */
   function cleanDesktopProperties(value: unknown, key = ''): unknown {
     if (key.endsWith('pathname')) return entryPath
     if (typeof value === 'string')
-      return value.replace(localFile, publicAddress).replace(webAddress, withoutKey)
+      return value
+        .replace(localFile, publicAddress)
+        .replace(webAddress, withoutKey)
+        .replace(picture, 'data:,')
     if (Array.isArray(value)) return value.map((item) => cleanDesktopProperties(item))
     if (!isPlainObject(value)) return value
     return Object.fromEntries(
