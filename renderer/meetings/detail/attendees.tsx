@@ -29,7 +29,7 @@ export function Attendees({ meeting }: { meeting: Meeting }) {
 
   function remove(name: string) {
     if (!removal.busy) setRemoved(name)
-    return removal.run(() => changes.editSpeakers(meeting, { operation: 'remove', names: [name] }))
+    return removal.run(() => changes.editSpeakers(meeting.id, { operation: 'remove', names: [name] }))
   }
 
   const attendees = people(meeting)
@@ -47,7 +47,7 @@ export function Attendees({ meeting }: { meeting: Meeting }) {
             excludedNames={attendees.filter((other) => other !== name)}
             onSelect={(person) => setChosen((before) => new Map(before).set(person.name, person))}
             save={(to, from, person) =>
-              changes.editSpeakers(meeting, {
+              changes.editSpeakers(meeting.id, {
                 operation: 'rename',
                 names: [from],
                 name: to,
@@ -57,7 +57,7 @@ export function Attendees({ meeting }: { meeting: Meeting }) {
             onRemove={() => remove(name)}
             removing={removal.busy && removed === name}
             removeDisabled={removal.busy}
-            onDeleteCurrent={() => changes.editSpeakers(meeting, { operation: 'remove', names: [name] })}
+            onDeleteCurrent={() => changes.editSpeakers(meeting.id, { operation: 'remove', names: [name] })}
           />
         )}
       />

@@ -19,6 +19,12 @@ beforeAll(async () => {
 
 const stored = async () => (await library.meeting(meeting.id).load()) as Meeting
 
+function passage(index: number) {
+  const utterance = meeting.utterances?.[index]
+  if (!utterance) throw new Error('The meeting is too short.')
+  return { ...utterance, index }
+}
+
 beforeEach(async () => {
   const [newest] = await library.meetings.load()
   if (!newest) throw new Error('The account has no meetings.')
@@ -77,7 +83,7 @@ test.each(['title', 'passage'])(
     const save = (changes: typeof here, text: string) =>
       of === 'title'
         ? changes.saveTitle(meeting, text, meeting.title)
-        : changes.saveSegment(meeting, 2, text, meeting.utterances?.[2]?.text ?? '')
+        : changes.saveSegment(meeting.id, passage(2), text, passage(2).text)
     await save(elsewhere, 'Written elsewhere')
     await service.next('PATCH /meetings/:meeting', { status: 503 })
     await expect(save(here, 'Written here')).rejects.toThrow('not available')
@@ -92,16 +98,16 @@ test('a refused passage shows its old text again', async () => {
   await cache.refreshLibrary(resource)
   const before = text(meeting) ?? ''
   await service.next('PATCH /meetings/:meeting', { status: 503 })
-  const save = meetings.changes.saveSegment(meeting, 0, 'Something else', before)
+  const save = meetings.changes.saveSegment(meeting.id, passage(0), 'Something else', before)
   expect(text(cache.peekLibrary(resource))).toBe('Something else')
   await expect(save).rejects.toThrow()
   expect(text(cache.peekLibrary(resource))).toBe(before)
 })
 
 test('a passage that was changed elsewhere is refused once, and replaced by the next try', async () => {
-  const spoken = meeting.utterances?.[1]?.text ?? ''
-  await meetings.changes.saveSegment(meeting, 1, 'From elsewhere', spoken)
-  const correct = () => meetings.changes.saveSegment(meeting, 1, 'Typed here', spoken)
+  const spoken = passage(1).text
+  await meetings.changes.saveSegment(meeting.id, passage(1), 'From elsewhere', spoken)
+  const correct = () => meetings.changes.saveSegment(meeting.id, passage(1), 'Typed here', spoken)
   await expect(correct()).rejects.toThrow('This was changed elsewhere')
   await correct()
   expect((await stored()).utterances?.[1]?.text).toBe('Typed here')
@@ -110,7 +116,7 @@ test('a passage that was changed elsewhere is refused once, and replaced by the 
 test('a speaker’s new name that has arrived counts, whatever became of the answer', async () => {
   const names = [meeting.utterances?.[0]?.speaker ?? '']
   const rename = (name: string) =>
-    meetings.changes.editSpeakers(meeting, { operation: 'rename', names, name })
+    meetings.changes.editSpeakers(meeting.id, { operation: 'rename', names, name })
   await service.next('PATCH /meetings/:meeting', { status: 503 })
   await expect(rename('Ada Brandt')).rejects.toThrow()
   await service.next('PATCH /meetings/:meeting', { body: {} })

@@ -9,13 +9,16 @@ import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
 import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
-import { patchTranscript } from '../rules/meeting-facts.ts'
+import { patchTranscript, people } from '../rules/meeting-facts.ts'
 import { showUndoToast } from '../undo-toast.ts'
 
 export type SpeakerEdit =
   | { operation: 'rename'; names: string[]; name: string; person_id?: string }
   | { operation: 'remove'; names: string[] }
   | { operation: 'assign'; index: number; expected_speaker: string; name: string; person_id?: string }
+
+/** Its place in the transcript, and the second at which it begins. */
+type Passage = { index: number; start: number }
 
 type TextField = 'title' | 'notes' | 'transcript'
 type Answer = Meeting & { undo_token?: string }
@@ -86,7 +89,7 @@ export function createMeetingChanges(app: App) {
     return stored
   }
 
-  const saveSegment = ({ id, utterances }: Meeting, index: number, text: string, replaced: string) =>
+  const saveSegment = (id: string, { index, start }: Passage, text: string, replaced: string) =>
     texts.save(`${id}:${index}`, text, replaced, {
       async write(wanted, expected) {
         const answer = await patch(id, { utterance: { index, text: wanted, expected_text: expected } })
@@ -95,13 +98,13 @@ export function createMeetingChanges(app: App) {
       async read() {
         const segment = (await read(id).catch(() => undefined))?.utterances?.[index]
         // Of a transcript that was written anew it may be another one.
-        return segment?.start === utterances?.[index]?.start ? segment?.text : undefined
+        return segment?.start === start ? segment.text : undefined
       },
     })
 
   /** Shows a change of the transcript at once, and takes it back when it fails. */
   async function optimistically(
-    { id }: Meeting,
+    id: string,
     change: { index?: number; text: string; replaced: string },
     save: () => Promise<unknown>,
   ) {
@@ -126,15 +129,14 @@ export function createMeetingChanges(app: App) {
     }
   }
 
-  async function editSpeakers(meeting: Meeting, edit: SpeakerEdit) {
-    const { id } = meeting
+  async function editSpeakers(id: string, edit: SpeakerEdit) {
     const answer = await enqueue(id, async (): Promise<Answer> => {
       try {
         return await patch(id, { speakers: edit })
       } catch (error) {
         // Made once more, a change that has arrived would offer to undo what it didn't do.
         const newest = isRefused(error) ? undefined : await read(id).catch(() => undefined)
-        if (!newest || speakersOf(newest) === speakersOf(meeting)) throw error
+        if (!newest || !hasArrived(edit, newest)) throw error
         return newest
       }
     })
@@ -156,10 +158,12 @@ export function createMeetingChanges(app: App) {
     },
     saveNotes: (meeting: Meeting, notes: string, replaced: string) =>
       enqueue(meeting.id, () => saveText(meeting.id, 'notes', notes, replaced)),
-    saveTranscript: (meeting: Meeting, text: string, replaced: string) =>
-      optimistically(meeting, { text, replaced }, () => saveText(meeting.id, 'transcript', text, replaced)),
-    saveSegment: (meeting: Meeting, index: number, text: string, replaced: string) =>
-      optimistically(meeting, { index, text, replaced }, () => saveSegment(meeting, index, text, replaced)),
+    saveTranscript: ({ id }: Meeting, text: string, replaced: string) =>
+      optimistically(id, { text, replaced }, () => saveText(id, 'transcript', text, replaced)),
+    saveSegment: (id: string, passage: Passage, text: string, replaced: string) =>
+      optimistically(id, { index: passage.index, text, replaced }, () =>
+        saveSegment(id, passage, text, replaced),
+      ),
     editSpeakers,
     /** Has the service write notes and actions once more. */
     process: async ({ id }: Meeting) =>
@@ -171,9 +175,12 @@ export function createMeetingChanges(app: App) {
   }
 }
 
-/** Who said what, and who was there. */
-const speakersOf = ({ utterances, participants, added_attendees }: Meeting) =>
-  JSON.stringify([utterances?.map(({ speaker }) => speaker), participants, added_attendees])
+/** Whether the names that were to be replaced have gone. */
+function hasArrived(edit: SpeakerEdit, meeting: Meeting) {
+  if (edit.operation === 'assign') return meeting.utterances?.[edit.index]?.speaker !== edit.expected_speaker
+  const present = people(meeting)
+  return !edit.names.some((name) => present.includes(name))
+}
 
 function tellOf(edit: SpeakerEdit) {
   switch (edit.operation) {

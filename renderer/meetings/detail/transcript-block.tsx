@@ -14,8 +14,7 @@ import { SpeakerName } from './speaker-name.tsx'
 import type { Segment } from './transcript-blocks.ts'
 
 export type BlockProps = {
-  /** Its id and title. */
-  meeting: Meeting
+  meeting: Pick<Meeting, 'id' | 'title'>
   segments: readonly Segment[]
   directory: readonly Person[]
   /** The passage that is being played; -1 when it isn't in this block. */
@@ -46,7 +45,7 @@ export const TranscriptBlock = memo(function TranscriptBlock(props: BlockProps) 
           person={person}
           label={t('Speaker at {{v0}}', { v0: time })}
           save={(name, expected_speaker, chosen) =>
-            changes.editSpeakers(meeting, {
+            changes.editSpeakers(meeting.id, {
               operation: 'assign',
               index: first,
               expected_speaker,
@@ -54,7 +53,7 @@ export const TranscriptBlock = memo(function TranscriptBlock(props: BlockProps) 
               person_id: chosen?.id,
             })
           }
-          onDeleteCurrent={() => changes.editSpeakers(meeting, { operation: 'remove', names: [speaker] })}
+          onDeleteCurrent={() => changes.editSpeakers(meeting.id, { operation: 'remove', names: [speaker] })}
         />
         {seek ? (
           <button
@@ -93,7 +92,8 @@ export const TranscriptBlock = memo(function TranscriptBlock(props: BlockProps) 
 type TextProps = Pick<BlockProps, 'meeting' | 'seek'> & { segment: Segment }
 
 /** One passage: a phone plays it when tapped, elsewhere it can be corrected, too. */
-function TranscriptText({ meeting, segment: { index, text, start }, seek }: TextProps) {
+function TranscriptText({ meeting, segment, seek }: TextProps) {
+  const { index, text, start } = segment
   const isPhone = usePhoneLayout()
   const time = clockText(start)
   const play = seek && (() => seek(start))
@@ -123,7 +123,7 @@ function TranscriptText({ meeting, segment: { index, text, start }, seek }: Text
         label={t('Transcript at {{v0}}', { v0: time })}
         placeholder={t('Edit transcript…')}
         maxLength={20_000}
-        save={(to, from) => meetings().changes.saveSegment(meeting, index, to, from)}
+        save={(to, from) => meetings().changes.saveSegment(meeting.id, segment, to, from)}
       />
     </span>
   )

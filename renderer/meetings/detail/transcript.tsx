@@ -69,7 +69,7 @@ function Passages({ meeting, query, playback }: PassagesProps) {
   const { people } = useDirectory()
   const { id, title, utterances = noUtterances } = meeting
   /** All that a block needs: whatever else changes in the meeting leaves the blocks as they are. */
-  const subject = useMemo<Meeting>(() => ({ id, title }), [id, title])
+  const subject = useMemo(() => ({ id, title }), [id, title])
   const { count, blocks } = useMemo(() => findPassages(utterances, query), [utterances, query])
   const latest = useRef(playback)
   useLayoutEffect(() => {
