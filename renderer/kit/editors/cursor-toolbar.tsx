@@ -1,5 +1,4 @@
 import type { Editor } from '@tiptap/core'
-import { Selection } from '@tiptap/pm/state'
 import { type RefObject, useLayoutEffect } from 'react'
 import { createPortal } from 'react-dom'
 import { placeBeside } from '../place-beside.ts'
@@ -65,25 +64,12 @@ function placeAtCaret(editor: Editor, toolbar: HTMLElement) {
   const caret = editor.view.coordsAtPos(editor.state.selection.head)
   // Each place of the caret is a new one, with a side of its own.
   toolbar.style.top = ''
-  const side = isWritingOn(editor, caret) ? 'below' : 'above'
-  // Why the text couldn't be saved stands right below it, and what to do about that.
-  const failure = editor.view.dom.closest('.meeting-editor')?.querySelector('.save-state.failed')
-  const bottom = (side === 'below' && failure?.getBoundingClientRect().bottom) || caret.bottom
-  const { left, right, top } = caret
-  const anchor = { left, right, top, bottom }
-  placeBeside(toolbar, anchor, { side, align: 'center', distance: 10, margin: edge })
+  placeBeside(toolbar, caret, { side: 'above', align: 'center', distance: 10, margin: edge })
 
   const { offsetTop = 0, height: viewHeight = innerHeight } = visualViewport ?? {}
   const shown = visibleBand(editor.view.dom, offsetTop + edge, offsetTop + viewHeight - edge)
   const isVisible = caret.bottom > shown.top && caret.top < shown.bottom
   toolbar.style.visibility = isVisible ? 'visible' : 'hidden'
-}
-
-/** Whoever writes on at the end reads the lines above, and has none below. */
-function isWritingOn({ view, state: { doc } }: Editor, caret: { top: number; bottom: number }) {
-  const isFirstLine = view.coordsAtPos(Selection.atStart(doc).head).bottom > caret.top
-  const isLastLine = view.coordsAtPos(Selection.atEnd(doc).head).top < caret.bottom
-  return isLastLine && !isFirstLine
 }
 
 /** What the areas around the text leave to be seen of it. */
