@@ -15,6 +15,8 @@ export function leadFocus(element: HTMLElement, options?: FocusOptions) {
  * then, and the keyboard goes on from there.
  */
 export function takeLostFocus(element: HTMLElement | null) {
+  // On a page that has just been loaded nobody has lost it, and browsers would frame what gets it.
+  if (!navigator.userActivation.hasBeenActive) return
   // On a phone it may still be sliding in: the page would scroll sideways after it.
   if (element && document.activeElement === document.body) leadFocus(element, { preventScroll: true })
 }
