@@ -39,10 +39,11 @@ function hasEndlessTable(text: string) {
   let columns = 0
   let missing = 0
   for (const line of text.split(/\r\n?|\n/)) {
-    const cells = line.split('|').length
+    const cells = line.split('|')
     if (/^ *$/.test(line)) columns = 0
-    else if (/^[-:|> \t]+$/.test(line)) columns = Math.max(columns, cells)
-    missing += Math.max(0, columns - cells)
+    else if (/^[-:|> \t]+$/.test(line))
+      columns = Math.max(columns, cells.filter((cell) => cell.includes('-')).length)
+    missing += Math.max(0, columns - cells.length)
   }
   return missing > mostMissingCells
 }

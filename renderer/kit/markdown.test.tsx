@@ -38,6 +38,7 @@ test('code, tables and lists are drawn however long they are', () => {
   expect(place.querySelector('code')?.textContent).toBe(code)
   expect(place.querySelectorAll('li > em')).toHaveLength(600)
   expect(isEndless(table)).toBe(false)
+  expect(isEndless(`\`\`\`\n${`${'|'.repeat(80)}\nbuilt\n`.repeat(500)}\`\`\``)).toBe(false)
 
   const data = '{"a":[1,2]},'.repeat(1_000)
   expect(
