@@ -25,7 +25,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-async function openQueue() {
+async function openQueue(storage = browserOutboxStorage<AttachmentUploadEntry>(device)) {
   const sent: string[] = []
   const service = {
     sent,
@@ -37,7 +37,7 @@ async function openQueue() {
   )
   const onStored = vi.fn()
   const queue = createAttachmentUploadQueue({
-    storage: browserOutboxStorage<AttachmentUploadEntry>(device),
+    storage,
     prepare,
     async preview(_owner, _bot, { name }) {
       sent.push(`preview of ${name}`)
@@ -159,6 +159,22 @@ it('tells when the bytes are nowhere', async () => {
   await expect(queue.finish('ada', 'b', empty)).rejects.toMatchObject(lost)
   service.status = async () => ({ upload_status: 'ready' })
   expect(await queue.finish('ada', 'b', empty)).toEqual({ upload_status: 'ready' })
+})
+
+it('waits for no file that the browser has lost, and takes it anew', async () => {
+  const unreadable = new Blob(['abc'])
+  unreadable.slice = () => unreadable
+  unreadable.arrayBuffer = () => Promise.reject(new DOMException('Gone', 'NotReadableError'))
+  const plan = file('plan.pdf')
+  const lost = { ...plan, blob: unreadable }
+  const storage = browserOutboxStorage<AttachmentUploadEntry>(device)
+  const kept = { owner: 'ada', id: plan.id ?? '', path: 'b', createdAt: '', state: 'pending' as const }
+  storage.load = async () => [{ ...kept, body: { attachments: [lost] } }]
+
+  const { queue, service } = await openQueue(storage)
+  await expect(queue.enqueue('ada', 'b', lost)).rejects.toMatchObject({ status: 422 })
+  expect(await queue.enqueue('ada', 'b', plan)).toMatchObject({ upload_status: 'ready' })
+  expect(service.sent).toEqual(['plan.pdf'])
 })
 
 it('uploads a file once from two tabs', async () => {

@@ -55,6 +55,16 @@ const rememberedAnswers = 256
 const originalMissing = () =>
   new AnswerError('Original is not saved on this device. Reattach the file to retry.', 422)
 
+/** Browsers lose stored files. Who still has such a file gives it again; nothing else may wait for it. */
+async function hasBytes({ body }: AttachmentUploadEntry) {
+  try {
+    await body.attachments[0].blob?.slice(0, 1).arrayBuffer()
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** The files on their way to the service, of whoever is signed in. */
 export function createAttachmentUploadQueue(options: UploadQueueOptions) {
   const { of, current, setOwner } = createPerOwner((user) => openUserUploads(user, options))
@@ -110,7 +120,10 @@ function openUserUploads(
     if (held) return held
     const given = file.blob ?? file.file
     if (!given) throw originalMissing()
-    const blob = new Blob([await given.arrayBuffer()], { type: given.type })
+    const bytes = await given.arrayBuffer().catch(() => {
+      throw originalMissing()
+    })
+    const blob = new Blob([bytes], { type: given.type })
     await makeRoom(file.size)
     const { name, mimeType, size, path, workspace } = file
     const { attachment_id, vision_ready, client_prepared, upload_status } = file
@@ -252,7 +265,7 @@ function openUserUploads(
   }
 
   async function load() {
-    for (const entry of await storage.load(owner)) hold(entry)
+    for (const entry of await storage.load(owner)) if (await hasBytes(entry)) hold(entry)
   }
 
   return {
@@ -276,7 +289,7 @@ function openUserUploads(
       if (done) return done
       // Another tab may have begun the upload.
       const stored = uploads.has(id) ? undefined : await storage.read({ owner, id })
-      const upload = stored ? hold(stored) : uploads.get(id)
+      const upload = stored && (await hasBytes(stored)) ? hold(stored) : uploads.get(id)
       if (upload) {
         await prepareUpload(upload)
         return completed.get(id) ?? sendOriginal(upload)
