@@ -12,7 +12,8 @@ function write(markdown: MarkdownManager, { content = [], ...document }: JSONCon
   const end = content.findLastIndex(({ type, content }) => type !== 'paragraph' || content?.length)
   return markdown
     .serialize({ ...document, content: content.slice(0, end + 1).map(linkAddresses) })
-    .replace(/^\n+|\s+$/g, '')
+    .replace(/^\n+/, '')
+    .trimEnd()
 }
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
