@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { browserOutboxStorage } from '#renderer/data/queue-storage.ts'
 import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { keepUnsentFiles } from './unsent-files.ts'
 
@@ -31,6 +32,12 @@ test('a file that isn’t sent outlives a reload with its bytes, until its user 
   expect(third.names()).toEqual([])
   third.attachments.add('otto', [new File(['plan'], 'Plan.txt')])
   await expect.poll(third.names).toEqual(['Plan.txt ready'])
-  third.end()
-  expect((await load()).names()).toEqual([])
+  const kept = browserOutboxStorage('tandelo-unsent-files')
+  await expect.poll(() => kept.load('ada')).toHaveLength(1)
+  // As if that tab had been closed, and its user signed out in another one
+  sessionStorage.clear()
+  const last = await load()
+  expect(last.names()).toEqual([])
+  last.end()
+  await expect.poll(() => kept.load('ada')).toEqual([])
 })

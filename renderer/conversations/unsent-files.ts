@@ -51,9 +51,12 @@ export async function keepUnsentFiles(
     forget([...kept.keys()].filter((id) => !ids.includes(id)))
   }
 
+  const load = () => storage.load(owner).catch(() => [])
+  // Also what tabs have left behind that were closed
+  endWith(signal, memory.forget, async () => forget((await load()).map(({ id }) => id)))
   const left = memory.read() ?? []
-  const stored = await storage.load(owner).catch(() => [])
-  if (signal.aborted) return forget(left)
+  const stored = await load()
+  if (signal.aborted) return
   for (const id of left) {
     const found = stored.find((entry) => entry.id === id)
     if (!found) continue
@@ -64,5 +67,4 @@ export async function keepUnsentFiles(
     stored.filter(({ id, keptAt }) => !kept.has(id) && keptAt < Date.now() - longestKept).map(({ id }) => id),
   )
   watch([attachments], signal, () => [attachments.getSnapshot()], keep)
-  endWith(signal, memory.forget, () => forget([...kept.keys()]))
 }
