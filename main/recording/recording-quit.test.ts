@@ -44,8 +44,13 @@ test('Windows shuts down only when the recording is safe', async () => {
   expect(await kept()).toHaveLength(1)
 })
 
-test('the end waits until a bot has its browser back, and tells of no recording', async () => {
-  const { controller } = await pretendRecording()
+test('the end waits until a bot has its browser back, and for no recording that is safe', async () => {
+  const { controller, engine, upload, stopAndSend } = await pretendRecording()
+  upload.mockRejectedValueOnce(new Error('Upload interrupted'))
+  await controller.start()
+  await stopAndSend()
+  hold(engine, 'complete')
+  void controller.retry(controller.pending[0]?.id ?? '')
   const app = createApp()
   const [leaving, tell] = [Promise.withResolvers<void>(), vi.fn()]
   const leaveBrowser = vi.fn(() => leaving.promise)

@@ -34,8 +34,12 @@ export function holdQuit({
     }
   }
 
-  async function finish(browser?: Promise<void>) {
-    await controller.shutdown().catch((error) => console.error('A recording could not be finished.', error))
+  async function finish(isSafe: boolean, browser?: Promise<void>) {
+    const finished = controller
+      .shutdown()
+      .catch((error) => console.error('A recording could not be finished.', error))
+    // One that is only sent again stays on this computer, and could hold the app for long.
+    if (!isSafe) await finished
     await browser
     letGo()
     if (nextLaunch) app.relaunch({ args: nextLaunch })
@@ -52,7 +56,7 @@ export function holdQuit({
       const browser = leaveBrowser()
       if (isSafe && !browser) return letGo()
       phase = 'held'
-      void finish(browser)
+      void finish(isSafe, browser)
     }
     event.preventDefault()
     if (!isSafe) tell()
