@@ -35,7 +35,8 @@ async function recordAtRandom(seed: number) {
   upload.mockImplementation(async (folder) => {
     if (discardedBefore.has(basename(folder))) sentInSpite.push(basename(folder))
     await linger()
-    if (dice() < 0.3) throw Object.assign(new Error('No network'), { authRequired: dice() < 0.5 })
+    if (dice() < 0.3)
+      throw Object.assign(new Error('No network'), { [dice() < 0.5 ? 'authRequired' : 'isOutage']: true })
     arrived.push(basename(folder))
   })
   removeRemote.mockImplementation(async () => {
@@ -85,6 +86,7 @@ async function recordAtRandom(seed: number) {
     'sign in as another': () => controller.setSession(ben),
     'engine fails': () => controller.interrupted(new Error('The helper is gone')),
     retry: () => controller.retry(oldest()),
+    'service answers': () => controller.serviceAnswers(),
     remove: () => controller.remove(oldest()),
     'remove what is being sent': () => controller.remove(controller.sending[0] ?? ''),
   }
