@@ -2,6 +2,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Bot } from '#common/records/bot.ts'
 import { testBot as bot, startWorkspace } from '#renderer/workspace.test-support.ts'
 import { findMainBot, mergeBots } from './bots.ts'
+import { publishEvent } from './events/event-bus.ts'
 import { watchEvents } from './events.ts'
 
 test('what is asked for during a refresh becomes one follow-up', async () => {
@@ -37,6 +38,14 @@ test('a list that can’t be read is asked for again until it is there, and then
   vi.useRealTimers()
   expect(bots.get().list).toHaveLength(1)
   expect(heard.mock.calls).toEqual([[null]])
+
+  answers['GET /bots'] = new Error('Out of order')
+  await expect(bots.refresh()).rejects.toThrow('Out of order')
+  // Whoever tells that the service is back needn't hear it again.
+  publishEvent(null)
+  answers['GET /bots'] = []
+  await bots.refresh()
+  expect(heard.mock.calls).toEqual([[null], [null]])
 })
 
 describe('the list from before a reload', () => {

@@ -5,7 +5,7 @@ import { type Account, perAccount } from './account.ts'
 import { readBotList, writeBotList } from './bot-list-cache.ts'
 import { prepareChat } from './chat-history/chat-cache.ts'
 import { apiBase } from './client.ts'
-import { publishEvent } from './events/event-bus.ts'
+import { publishEvent, watchEvents } from './events/event-bus.ts'
 import { createRetryTimer } from './retry-timer.ts'
 
 type BotsState = {
@@ -43,13 +43,17 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   let isRefreshing = false
   let followUp: FollowUp | null = null
   let isDeleting = false
-  /** The last refresh failed, and probably whatever else the page was to read meanwhile. */
+  /** A refresh has failed since everything was last read, and probably whatever else the page was to read. */
   let hasFailed = false
   /** Bots made while a refresh runs: its answer may be older than they are. */
   let created: Bot[] = []
   /** Nothing else may ever ask again, and the first failure has been told. */
   const retries = createRetryTimer(() => refresh().catch(() => {}))
   signal.addEventListener('abort', () => retries.end())
+  const stopWatching = watchEvents((event) => {
+    if (event === null) hasFailed = false
+  })
+  signal.addEventListener('abort', stopWatching)
 
   /** Refreshes every bot, or only those with the given ids. */
   async function refresh(ids?: string[]): Promise<void> {
@@ -78,7 +82,6 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
         device.write(owner, answer)
         retries.end()
         if (hasFailed) publishEvent(null)
-        hasFailed = false
       }
     } catch (error) {
       hasFailed = true
