@@ -83,6 +83,8 @@ test('a phone’s keyboard pushes up what its user reads, and lets it down again
   await expect.poll(() => view.scrollTop).toBe(760)
   // The browser itself moves what would else end above the view's lower edge.
   view.style.height = '400px'
+  // Still for the move before
+  view.dispatchEvent(new Event('scroll'))
   await expect.poll(() => view.scrollTop).toBe(400)
 })
 

@@ -22,6 +22,8 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }:
   let element: HTMLElement | null = null
   /** Where the transcript was before the user scrolls. */
   let lastTop = 0
+  /** The view's, when its size was last seen to change. */
+  let height = 0
   let held: { height: number; top: number } | undefined
   /** How far above the bottom the user was last. */
   let distance = start
@@ -52,7 +54,8 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }:
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
-    let { clientWidth: width, clientHeight: height } = attached
+    let width = attached.clientWidth
+    height = attached.clientHeight
     const sizes = new ResizeObserver(() => {
       const isCut = attached.clientHeight !== height && attached.clientWidth === width
       width = attached.clientWidth
@@ -94,6 +97,8 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }:
 
   function onScroll() {
     if (!element || (isReturning && element.scrollTop === lastTop)) return
+    // The browser has moved it for its new size, and not the user: the observer is about to put that right.
+    if (element.clientHeight !== height) return
     isReturning = false
     if (glide && isGliding(element, glide)) {
       glide.passed = element.scrollTop
