@@ -49,4 +49,7 @@ test.each([
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('alert')).toHaveTextContent("Couldn't save your name. Try again.")
   expect(account().session()?.user).toEqual(before)
+  // A field that goes would save once more, during the next test.
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
 })

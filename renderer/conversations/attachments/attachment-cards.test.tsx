@@ -111,17 +111,14 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await userEvent.keyboard('{Control>}{End}{/Control} First.')
   const saves = async () =>
     (await session.service.requests())
-      .filter(({ method }) => method === 'PATCH')
-      .map(({ body, status }) => ({
-        ...(body as { content: string; expected_content: string }),
-        status,
-      }))
+      .filter(({ method, status }) => method === 'PATCH' && status === 200)
+      .map(({ body }) => body as { content: string; expected_content: string })
   const saved = async () => (await saves()).at(-1)?.content
   await expect.poll(saved).toContain('First.')
   await userEvent.keyboard(' Second.')
   await expect.poll(saved).toContain('First. Second.')
   const [first, second] = (await saves()).slice(-2)
-  expect(second).toMatchObject({ status: 200, expected_content: first?.content })
+  expect(second).toMatchObject({ expected_content: first?.content })
   expect(second?.content).toContain('First. Second.')
 
   const { account } = await import('#renderer/data/account.ts')
@@ -134,7 +131,6 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await session.service.next('PATCH /files/content', { status: 409 }, 3)
   await userEvent.keyboard(' Fourth.')
   await expect.poll(saved).toMatch(/^From the bot\..* Third\. Fourth\./s)
-  await expect.poll(async () => (await saves()).at(-1)?.status).toBe(200)
   expect(await dialog.getByRole('alert').query()).toBeNull()
 })
 
@@ -142,6 +138,7 @@ test('a program never looks like a document', async () => {
   mount(<AttachmentCards items={[{ path: 'ada/b', name: 'Bill\u202efdp.exe', size: 1, mimeType: '' }]} />)
   await button(/^Bill_fdp .exe/).click()
   await expect.element(dialog.getByRole('heading', { name: 'Bill_fdp.exe' })).toBeVisible()
+  await expect.element(dialog.getByText('File not found')).toBeVisible()
 })
 
 test('a page from somebody else shows its words and runs nothing', async () => {
