@@ -1,7 +1,7 @@
 import * as AlertDialog from '@radix-ui/react-alert-dialog'
 import { type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { BrowserBack } from './phone/phone-back.tsx'
+import { BrowserBack } from './browser-back.tsx'
 import { findOpeners, returnFocus } from './return-focus.ts'
 import './dialog.css'
 import './question-dialog.css'

@@ -1,5 +1,5 @@
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { BrowserBack } from './phone/phone-back.tsx'
+import { BrowserBack } from './browser-back.tsx'
 
 /** Leads out of a dialog or a screen that can't be shown, as it would have itself. */
 export function WayOut({ onClose }: { onClose: () => void }) {

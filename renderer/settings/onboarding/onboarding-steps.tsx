@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } f
 import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
-import { BrowserBack } from '#renderer/kit/phone/phone-back.tsx'
+import { BrowserBack } from '#renderer/kit/browser-back.tsx'
 import { AutomaticStep } from './automatic-step.tsx'
 import { CalendarStep, CalendarWaiting } from './calendar-step.tsx'
 import { CaptureStep } from './capture-step.tsx'

@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
-import { BrowserBack, PhoneBack } from './phone-back.tsx'
+import { BrowserBack } from './browser-back.tsx'
+import { PhoneBack } from './phone/phone-back.tsx'
 
 const screens = ['list', 'meeting', 'people']
 const entries = () => history.state?.screens ?? 0
