@@ -32,7 +32,7 @@ export function MobileDock() {
           >
             <span className="tab-icon">
               <MobileTabIcon name={icon} selected={current === section} />
-              {isUnread && <UnreadDot />}
+              {isUnread && <UnreadDot label={t('Unread messages')} />}
             </span>
             <span aria-hidden>{label()}</span>
           </button>

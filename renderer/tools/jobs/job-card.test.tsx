@@ -49,7 +49,7 @@ test('a job’s switch moves when the service’s list does; a lost answer is lo
   await userEvent.click(toggle)
   await expect.element(toggle).not.toBeChecked()
   await expect.element(toggle).toBeEnabled()
-  await expect.element(toggle).toHaveAccessibleDescription(`Resume ${job.title}`)
+  await expect.element(toggle).toHaveAccessibleName(`Resume ${job.title}`)
   expect(onError).not.toHaveBeenCalled()
 })
 

@@ -62,9 +62,7 @@ export function JobCard({ job, botId, refresh, onError, onTrigger }: JobCardProp
         <JobTime job={job} onTrigger={onTrigger} />
       </div>
       <Toggle
-        // “Pause …, on” would say the contrary.
-        label={title}
-        title={job.enabled ? t('Pause {{v0}}', { v0: title }) : t('Resume {{v0}}', { v0: title })}
+        label={job.enabled ? t('Pause {{v0}}', { v0: title }) : t('Resume {{v0}}', { v0: title })}
         checked={job.enabled}
         pending={saving}
         onChange={setEnabled}
