@@ -62,6 +62,7 @@ export const MessageRow = memo(function MessageRow({
       aria-label={isUser ? t('Your message') : t('{{v0}} reply', { v0: botName })}
       className={[...classes, isEntering && 'message-enter'].filter(Boolean).join(' ')}
     >
+      {!(isUser && hasText) && actions}
       {reference && (
         <p className="live-meeting-card">
           <MeetingPlatformIcon source={reference.source} />
@@ -80,12 +81,11 @@ export const MessageRow = memo(function MessageRow({
       {isUser && files}
       {(hasText || hasCard) && (
         <div className="message-text">
-          <MessageBubble message={message} content={content} botId={botId} answer={answer} />
           {isUser && hasText && actions}
+          <MessageBubble message={message} content={content} botId={botId} answer={answer} />
         </div>
       )}
       {!isUser && files}
-      {!(isUser && hasText) && actions}
       <time className="message-time" dateTime={created_at}>
         {messageTime(created_at)}
       </time>
