@@ -136,7 +136,11 @@ const Option = memo(function Option(props: OptionProps) {
     >
       <OptionIcon option={option} />
       <span className="title">{title}</span>
-      {kind === 'meeting' && <small>{heldAt ? messageDay(heldAt) : t('Meeting')}</small>}
+      {kind === 'meeting' && (
+        <small>
+          {heldAt ? t('{{v0}} · {{v1}}', { v0: t('Meeting'), v1: messageDay(heldAt) }) : t('Meeting')}
+        </small>
+      )}
       {kind === 'action-item' && <small>{t('Action')}</small>}
       {isRecipient && <Check className="chosen" size={14} aria-hidden />}
     </div>
