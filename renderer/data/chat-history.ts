@@ -21,7 +21,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
   const deferred = useDeferredValue(newest)
   // Older messages come while the user scrolls, so they are rendered in pieces; what is new shows at once.
   const isOlderOnly = deferred.history === history && deferred.last === newest.last
-  const { page, isReady, isUnread, isRetrying, loadingOlder, historyError } = (
+  const { page, isReady, readError, isRetrying, loadingOlder, historyError } = (
     isOlderOnly ? deferred : newest
   ).state
   const { showScrollToBottom } = useStore(transcript.store)
@@ -35,7 +35,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     messages: page.messages,
     hasMore: page.has_more,
     initialLoading: Boolean(owner && bot) && !isReady,
-    isUnread,
+    readError,
     isRetrying,
     isTargetGone: state.isTargetGone,
     loadingOlder,

@@ -162,13 +162,13 @@ function useIsPainted() {
 /** In place of messages: the wait for them, why they are missing, or who the user is about to write to. */
 function NoMessages({ bot }: { bot: Bot }) {
   const { history, visible } = useConversation()
-  const { initialLoading, isUnread, isRetrying } = history
+  const { initialLoading, readError, isRetrying } = history
   if (initialLoading || isRetrying) return <NoContent waitingFor={t('Loading…')} />
-  if (isUnread) {
+  if (readError) {
     return (
       <NoContent
         icon={MessageCircleOff}
-        error={t('Something went wrong. Please try again.')}
+        error={t(chatErrorMessage(readError))}
         onRetry={() => void conversations().refreshBot(bot.id).catch(app().fail)}
       />
     )

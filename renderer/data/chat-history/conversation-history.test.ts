@@ -184,11 +184,15 @@ it('tells of a first read that failed or made no sense, and waits no longer', as
   const refreshed = history.refresh()
   answers[0]?.fail()
   await expect(refreshed).rejects.toThrow('offline')
-  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true })
+  expect(history.store.getState()).toMatchObject({ isReady: true, readError: new Error('offline') })
   const retried = history.refresh()
-  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: false, isRetrying: true })
+  expect(history.store.getState()).toMatchObject({ isReady: true, readError: undefined, isRetrying: true })
   await expect(read(retried, { detail: 'Hello' })).rejects.toThrow()
-  expect(history.store.getState()).toMatchObject({ isReady: true, isUnread: true, isRetrying: false })
+  expect(history.store.getState()).toMatchObject({
+    isReady: true,
+    readError: expect.any(Error),
+    isRetrying: false,
+  })
 })
 
 it('remembers the conversations written last', async () => {

@@ -27,8 +27,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
     page: remembered ?? emptyPage,
     /** Whether `page` is what there is to show, rather than nothing yet. */
     isReady: remembered !== undefined,
-    /** The service never answered, so an empty page may hide a long conversation. */
-    isUnread: false,
+    /** Why the service has never answered, so that an empty page may hide a long conversation. */
+    readError: undefined as unknown,
     /** It is asked once more. */
     isRetrying: false,
     /** The service doesn't have the message any more that these should be around. */
@@ -57,7 +57,7 @@ export function createConversationHistory({ bot, key, target, api, cache, before
   /** Reads the newest messages. Resolves with all that are shown then, or nothing once the history has ended. */
   async function refresh(): Promise<ChatMessage[] | undefined> {
     if (bot === undefined) return undefined
-    if (store.getState().isUnread) store.setState({ isUnread: false, isRetrying: true })
+    if (store.getState().readError) store.setState({ readError: undefined, isRetrying: true })
     try {
       const path = target === undefined ? newestPath : `${messagesPath}?around=${encodeURIComponent(target)}`
       const answer = await api<ChatPage | ChatMessage[]>(path)
@@ -75,7 +75,7 @@ export function createConversationHistory({ bot, key, target, api, cache, before
         store.setState({ isTargetGone: true })
         return undefined
       }
-      if (isOpen && !hasServiceRead) store.setState({ isUnread: true })
+      if (isOpen && !hasServiceRead) store.setState({ readError: error })
       throw error
     } finally {
       if (isOpen) store.setState({ isReady: true, isRetrying: false })
@@ -113,8 +113,8 @@ export function createConversationHistory({ bot, key, target, api, cache, before
 
   /** Whether the screen has nothing to show, and says so. */
   function isMissing() {
-    const { isUnread, page } = store.getState()
-    return isUnread && !page.messages.length
+    const { readError, page } = store.getState()
+    return readError !== undefined && !page.messages.length
   }
 
   return { store, open, refresh, isMissing, loadOlder, updateMessage }
