@@ -182,7 +182,7 @@ export function NewChat(props: NewChatProps) {
         </button>
       </div>
       {/* Last, because Tab leads from the recipient to the message. */}
-      <IconButton className="close" title={t('Close new chat')} onClick={onClose}>
+      <IconButton title={t('Close new chat')} onClick={onClose}>
         <X aria-hidden />
       </IconButton>
     </section>
