@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { BrowserBack } from '#renderer/kit/browser-back.tsx'
+import { leadFocus } from '#renderer/kit/return-focus.ts'
 import { AutomaticStep } from './automatic-step.tsx'
 import { CalendarStep, CalendarWaiting } from './calendar-step.tsx'
 import { CaptureStep } from './capture-step.tsx'
@@ -141,7 +142,8 @@ function useStepChange(step: OnboardingStep, isBusy: boolean) {
     focused.current = step
     const first = 'input:checked, h1[tabindex]'
     // On a phone it is still sliding in: the page would scroll sideways after it.
-    ref.current?.querySelector<HTMLElement>(first)?.focus({ preventScroll: true })
+    const place = ref.current?.querySelector<HTMLElement>(first)
+    if (place) leadFocus(place, { preventScroll: true })
     ref.current?.parentElement?.scrollTo(0, 0)
   }, [step, isBusy])
   return { ref, 'data-direction': shown.direction }
