@@ -1,5 +1,5 @@
 import { endWith, watch } from '#renderer/app/watch.ts'
-import { browserOutboxStorage, type QueueStorage } from '#renderer/data/queue-storage.ts'
+import { browserOutboxStorage } from '#renderer/data/queue-storage.ts'
 import { tabMemory } from '#renderer/data/tab-memory.ts'
 import type { AttachmentDraft } from './attachments/attachment-drafts.ts'
 import type { Conversations } from './conversations.ts'
@@ -11,21 +11,16 @@ type KeptFile = { owner: string; id: string; draftKey: string; draft: KeptDraft;
 /** In milliseconds: a tab that was closed leaves its files behind. */
 const longestKept = 24 * 60 * 60_000
 
-const onDevice = browserOutboxStorage<KeptFile>('tandelo-unsent-files')
+const storage = browserOutboxStorage<KeptFile>('tandelo-unsent-files')
 
 /**
  * Keeps what is attached and not sent yet, as `keepUnsentTexts` does for the words beside it: a phone often throws the
  * page out of its memory while its user looks something up.
  */
-export async function keepUnsentFiles(
-  { app, attachments }: Pick<Conversations, 'app' | 'attachments'>,
-  storage: QueueStorage<KeptFile> = onDevice,
-) {
+export async function keepUnsentFiles({ app, attachments }: Conversations) {
   const { id: owner, signal } = app.account
   if (!owner) return
-  const memory = tabMemory<string[]>(`unsent-files:${owner}`, () =>
-    app.desktop ? localStorage : sessionStorage,
-  )
+  const memory = tabMemory<string[]>(`unsent-files:${owner}`, Boolean(app.desktop))
   const kept = new Map<string, AttachmentDraft['status']>()
   // What the device doesn't keep lasts as long as the page.
   const quietly = (work: Promise<unknown>) => void work.catch(() => {})

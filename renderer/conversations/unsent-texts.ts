@@ -6,10 +6,7 @@ import type { Conversations } from './conversations.ts'
 export function keepUnsentTexts({ app, store, get, set }: Conversations) {
   const { id, signal } = app.account
   if (!id) return
-  // The desktop app has one window, and starts anew for an update.
-  const memory = tabMemory<Record<string, string>>(`unsent:${id}`, () =>
-    app.desktop ? localStorage : sessionStorage,
-  )
+  const memory = tabMemory<Record<string, string>>(`unsent:${id}`, Boolean(app.desktop))
 
   function keep() {
     const written = Object.entries(get().drafts).filter(([, text]) => text)

@@ -1,8 +1,11 @@
-/** One value that outlives the page, as long as its storage does. Each tab of a browser has a `sessionStorage` of its own. */
-export function tabMemory<Value>(name: string, storage: () => Storage = () => sessionStorage) {
+/**
+ * One value that outlives the page, for as long as its tab is open. What `outlivesTab` is for the desktop app, which has
+ * one window and starts anew for an update.
+ */
+export function tabMemory<Value>(name: string, outlivesTab = false) {
   function use<Found>(act: (storage: Storage) => Found) {
     try {
-      return act(storage())
+      return act(outlivesTab ? localStorage : sessionStorage)
     } catch {
       // Blocked or full: it lasts as long as the page.
     }
