@@ -58,8 +58,7 @@ const originalMissing = () =>
 /** Browsers lose stored files. Who still has such a file gives it again; nothing else may wait for it. */
 async function hasBytes({ body }: AttachmentUploadEntry) {
   try {
-    await body.attachments[0].blob?.slice(0, 1).arrayBuffer()
-    return true
+    return Boolean(await body.attachments[0].blob?.slice(0, 1).arrayBuffer())
   } catch {
     return false
   }
