@@ -6,8 +6,9 @@ import { defineBuildSettings } from '#scripts/build-settings.ts'
 import { findProgram } from '#scripts/find-program.ts'
 
 /**
- * Bundled before the first page test begins. Vite finds them by itself, but not while any file of the page is half
- * written; a library that turns up later reloads the tests that run.
+ * Bundled before the first page test begins. A library that turned up later would be bundled anew with all others, and
+ * the tests that run would have two of each: two Reacts draw nothing. So Vite may not look for more. One that is missing
+ * here is read as it stands, which fails at once where it isn't a module.
  */
 const pageLibraries = [
   '@formkit/auto-animate',
@@ -32,6 +33,11 @@ const pageLibraries = [
   'idb',
   'input-otp',
   'lucide-react',
+  'mdast-util-gfm',
+  'micromark',
+  'micromark-extension-gfm',
+  'micromark-util-subtokenize',
+  'node-diff3',
   'posthog-js/dist/posthog-recorder',
   'posthog-js/no-external',
   'react-dom',
@@ -69,7 +75,7 @@ export default defineConfig({
       {
         extends: true,
         plugins: [react()],
-        optimizeDeps: { include: pageLibraries },
+        optimizeDeps: { include: pageLibraries, noDiscovery: true },
         test: {
           name: 'page',
           include: ['renderer/**/*.test.{ts,tsx}'],
