@@ -7,6 +7,18 @@ import { screens } from './screens.tsx'
 
 const shown = Object.entries({ gallery: <Gallery />, ...screens })
 
+/** Tells how many there were. */
+function endPassingAnimations() {
+  const passing = document
+    .getAnimations()
+    .filter(
+      ({ effect, timeline, playState }) =>
+        timeline === document.timeline && effect?.getTiming().iterations === 1 && playState !== 'finished',
+    )
+  for (const animation of passing) animation.finish()
+  return passing.length
+}
+
 describe.each(['light', 'dark'])('in the %s theme', (theme) => {
   test.each(shown)('everyone can use: %s', async (name, screen) => {
     document.documentElement.dataset.theme = theme
@@ -15,9 +27,7 @@ describe.each(['light', 'dark'])('in the %s theme', (theme) => {
     const isWaiting = () => document.querySelector('.no-content > .loading-spinner') !== null
     if (!name.endsWith('loading')) await expect.poll(isWaiting, { timeout: 10_000 }).toBe(false)
     // What is still fading in would count as too faint, also what has only just come in place of a spinner.
-    const isPassing = ({ effect, timeline, playState }: Animation) =>
-      timeline === document.timeline && effect?.getTiming().iterations === 1 && playState !== 'finished'
-    await expect.poll(() => document.getAnimations().filter(isPassing), { timeout: 10_000 }).toEqual([])
+    await expect.poll(endPassingAnimations, { interval: 5, timeout: 10_000 }).toBe(0)
     // What floats stands beside the screen. Only whole pages have landmarks.
     const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } })
     expect(violations.flatMap(({ help, nodes }) => nodes.map(({ html }) => `${help}: ${html}`))).toEqual([])
