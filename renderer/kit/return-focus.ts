@@ -17,8 +17,11 @@ export function leadFocus(element: HTMLElement, options?: FocusOptions) {
 export function takeLostFocus(element: HTMLElement | null) {
   // On a page that has just been loaded nobody has lost it, and browsers would frame what gets it.
   if (!navigator.userActivation.hasBeenActive) return
+  const focused = document.activeElement
+  // A screen that is only hidden keeps the focus until the next frame.
+  const isLost = focused === document.body || !focused?.checkVisibility()
   // On a phone it may still be sliding in: the page would scroll sideways after it.
-  if (element && document.activeElement === document.body) leadFocus(element, { preventScroll: true })
+  if (element && isLost) leadFocus(element, { preventScroll: true })
 }
 
 /** Safari doesn't give the focus to a button that is clicked. */

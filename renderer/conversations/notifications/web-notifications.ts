@@ -102,8 +102,9 @@ export function createWebNotifications({ owner, read, sound, show, hide, attenti
   }
 
   function clearViewed() {
+    // Mostly nothing waits, and a look for what lies over the page goes through all of it.
+    if (!Object.values(state().receipts).some(({ pending }) => pending)) return
     const current = view()
-    if (!current.bot && !current.meeting) return
     const isSeen = ({ notice, pending }: WebNotificationState['receipts'][string]) =>
       pending && matchesView(notice, current)
     if (!Object.values(state().receipts).some(isSeen)) return

@@ -10,14 +10,19 @@ import { mobileScreenTransition } from './mobile-screen-transition.ts'
 const root = document.documentElement
 let show: (screen: string) => void
 
-/** One scrollable screen at a time beside a list that is always there. */
+/** One scrollable screen at a time beside one that is always there. The list is hidden meanwhile, the others go. */
 function Shell() {
   const [screen, setScreen] = useState('list')
   show = setScreen
   return (
     <div className="shell">
-      {['always', screen].map((key) => (
-        <div key={key} data-mobile-stack-scroll={key} style={{ height: 100, overflow: 'auto' }}>
+      {[...new Set(['always', 'list', screen])].map((key) => (
+        <div
+          key={key}
+          hidden={key === 'list' && screen !== key}
+          data-mobile-stack-scroll={key}
+          style={{ height: 100, overflow: 'auto' }}
+        >
           <div style={{ height: 'var(--rows, 1000px)' }}>{key}</div>
         </div>
       ))}

@@ -69,10 +69,11 @@ export function mobileScreenTransition(direction: Direction, update: () => void,
   transition.finished.then(end, end)
 }
 
+/** Those in sight: a hidden one has forgotten where it was. */
 function scrollContainers(shell: Element | null) {
-  return [...(shell?.querySelectorAll<HTMLElement>('[data-mobile-stack-scroll]') ?? [])].map(
-    (container) => [container.dataset.mobileStackScroll ?? '', container] as const,
-  )
+  return [...(shell?.querySelectorAll<HTMLElement>('[data-mobile-stack-scroll]') ?? [])]
+    .filter((container) => container.checkVisibility())
+    .map((container) => [container.dataset.mobileStackScroll ?? '', container] as const)
 }
 
 function rememberPositions(shell: Element | null) {

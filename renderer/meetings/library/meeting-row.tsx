@@ -1,5 +1,5 @@
 import { Calendar, Hash } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, useEffect, useState } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
 import { app } from '#renderer/app/app.ts'
@@ -132,6 +132,8 @@ type ControlsProps = {
 export function MeetingRowControls({ meeting, onRemove, children }: ControlsProps) {
   const [isManaging, setManaging] = useState(false)
   const [isRemoving, setRemoving] = useState(false)
+  // The list is only hidden while a meeting is open.
+  useEffect(() => (isManaging ? () => setManaging(false) : undefined), [isManaging])
   if (!onRemove) return <div className="meeting-row-controls">{children}</div>
 
   async function remove() {

@@ -17,12 +17,19 @@ async function openMeetings() {
   Object.assign(place.style, { display: 'grid', height: '100vh' })
 }
 
-test('leads back to the row of the meeting that was open', async () => {
+test('leads to the meeting that is opened, and back to its row, with the list as it was', async () => {
   await openMeetings()
   const row = page.getByRole('button', { name: /^Support, one month in/ })
+  const manage = page.getByRole('button', { name: 'Manage Support, one month in' })
+  await userEvent.click(manage)
+  await expect.element(manage).not.toBeInTheDocument()
+  const drawn = row.element()
   await userEvent.click(row)
+  await expect.element(page.getByRole('heading', { name: 'Support, one month in' })).toHaveFocus()
   await userEvent.click(page.getByRole('button', { name: 'Back to meetings' }))
   await expect.element(row).toHaveFocus()
+  expect(row.element()).toBe(drawn)
+  await expect.element(manage).toBeVisible()
 })
 
 test('leads back to the list from a meeting that was deleted elsewhere', async () => {

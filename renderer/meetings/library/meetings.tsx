@@ -1,5 +1,5 @@
 import { StickyNote } from 'lucide-react'
-import { useEffect, useMemo, useRef } from 'react'
+import { Activity, useEffect, useMemo, useRef } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { useApp } from '#renderer/app/app.ts'
 import { library } from '#renderer/data/library.ts'
@@ -10,6 +10,7 @@ import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { leadFocus } from '#renderer/kit/return-focus.ts'
 import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
+import { useEver } from '#renderer/kit/use-ever.ts'
 import { ComingUp } from '../agenda/coming-up.tsx'
 import { useMinutes } from '../agenda/use-calendar.ts'
 import { EventDetail } from '../detail/event-detail.tsx'
@@ -28,31 +29,40 @@ import './library.css'
 export function Meetings({ references, group }: LibraryScreenProps) {
   useLocale()
   const { meetingTarget, calendarEvent } = useApp((place) => place)
-  const openId = group ? '' : meetingTarget?.id
-  const view = !group && calendarEvent ? 'event' : openId ? 'meeting' : 'list'
-  useReturnToRow(openId || (group ? undefined : calendarEvent?.id))
-  const scrollKey = `meetings:${calendarEvent?.id ?? (openId || 'list')}`
-
-  const content = (
-    <>
-      {view === 'event' && calendarEvent && <EventDetail event={calendarEvent} />}
-      {view === 'meeting' && meetingTarget && (
-        <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} references={references} />
-      )}
-      {view === 'list' && <MeetingList references={references} group={group} />}
-    </>
-  )
-  if (group) return <div className="meetings-group">{content}</div>
+  const openId = group ? undefined : meetingTarget?.id || calendarEvent?.id
+  useReturnToRow(openId)
+  const wasListed = useEver(!openId)
+  if (group) {
+    return (
+      <div className="meetings-group">
+        <MeetingList references={references} group={group} />
+      </div>
+    )
+  }
+  const page = { label: t('Meetings'), className: 'meetings meeting-library' }
+  const scrollKey = `meetings:${calendarEvent?.id ?? openId}`
   return (
-    <ColumnPage
-      key={scrollKey}
-      label={t('Meetings')}
-      className="meetings meeting-library"
-      scrollKey={scrollKey}
-      bar={view !== 'list' && <Breadcrumb />}
-    >
-      {content}
-    </ColumnPage>
+    <>
+      {wasListed && (
+        // Thousands of rows take long to go and to come back, so they stay.
+        <Activity mode={openId ? 'hidden' : 'visible'}>
+          <ColumnPage {...page} scrollKey="meetings:list">
+            <MeetingList references={references} />
+          </ColumnPage>
+        </Activity>
+      )}
+      {openId && (
+        <ColumnPage key={scrollKey} {...page} scrollKey={scrollKey} bar={<Breadcrumb />}>
+          {calendarEvent ? (
+            <EventDetail event={calendarEvent} />
+          ) : (
+            meetingTarget && (
+              <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} references={references} />
+            )
+          )}
+        </ColumnPage>
+      )}
+    </>
   )
 }
 
