@@ -257,7 +257,6 @@ export class RecordingController {
       await folders.upload(recording, (signal) => engine.complete(recording, signal))
       this.#forgetFailure(id)
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
-      if (!retry) void this.#recover(owner)
     } catch (error) {
       if (this.#discarded.has(id)) return
       if (isOutage(error)) this.#interrupted.add(id)

@@ -134,7 +134,7 @@ export function createRecordingFolders({
     await requireWanted(recording.id)
     if (await exists(join(folder, 'uploaded.json'))) return
     await complete(signal)
-    await requireWanted(recording.id)
+    signal.throwIfAborted()
     await sync(folder, recording, signal)
     if (!signal.aborted) await uploaded(recording.id)
   }
