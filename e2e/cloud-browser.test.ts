@@ -140,7 +140,7 @@ test('in the desktop app a bot’s user signs in for it, though the connection b
   await until('watched browser', async () => (await app.views())[0]?.isVisible)
   // The click that takes control reaches the page, too: it chooses the password's field.
   await app.clickView({ x: 300, y: 265 })
-  await release.waitFor()
+  await expect.poll(() => computer()?.focus).toBe('password')
   await type('secret')
   await expect.poll(() => computer()?.typed).toEqual({ email: 'mira@ex', password: 'secret' })
   await type('\n')

@@ -112,6 +112,8 @@ export type ComputerState = {
   site: 'timetable' | 'sign-in'
   /** What stands in the page's fields, by name: "station", or "email" and "password". */
   typed: Record<string, string>
+  /** The field that takes what is typed next. */
+  focus: string
   signedInAs: string
   /** How many pages show it right now. */
   viewers: number

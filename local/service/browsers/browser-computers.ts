@@ -197,8 +197,8 @@ function createComputers({ now, world }: ServiceContext) {
   function look(bot: string): ComputerState | null {
     const computer = running(bot)
     if (!computer) return null
-    const { generation, isControlled, site, typed, signedInAs, viewers } = computer
-    return { generation, isControlled, site, typed: { ...typed }, signedInAs, viewers: viewers.size }
+    const { generation, isControlled, site, typed, focus, signedInAs, viewers } = computer
+    return { generation, isControlled, site, typed: { ...typed }, focus, signedInAs, viewers: viewers.size }
   }
 
   return { running, start, stop, restart, disconnect, browse, view, createKey, isCurrent, look }
