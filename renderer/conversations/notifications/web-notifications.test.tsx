@@ -148,7 +148,11 @@ it('tells of an answer in another conversation, with sound once the user has all
   onTestFinished(subscribeWebSounds(changed))
   // Clicks of earlier test files in the same tab may have allowed it already.
   vi.spyOn(BaseAudioContext.prototype, 'state', 'get').mockReturnValueOnce('suspended')
-  await expect(setWebSoundsEnabled(true)).rejects.toThrow('Sound is blocked.')
+  stopTimers()
+  const refused = setWebSoundsEnabled(true)
+  vi.runOnlyPendingTimers()
+  vi.useRealTimers()
+  await expect(refused).rejects.toThrow('Sound is blocked.')
   expect(webSoundsEnabled()).toBe(false)
   await userEvent.click(document.body)
   await setWebSoundsEnabled(true)
