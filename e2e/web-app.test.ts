@@ -97,9 +97,9 @@ test('another try helps when an update has taken the page’s code away, or left
   await actions.click()
   await retry.waitFor()
   // The newer page has code of its own.
-  page.once('domcontentloaded', () => page.unroute('**/assets/actions-*'))
+  const reloaded = page.waitForEvent('domcontentloaded').then(() => page.unroute('**/assets/actions-*'))
   await retry.click()
-  await page.waitForEvent('domcontentloaded')
+  await reloaded
   await actions.click()
   await page.getByRole('region', { name: 'Actions', exact: true }).waitFor()
 
