@@ -65,8 +65,11 @@ export async function enqueueMessage(path: string, body: MessageBody) {
   if (!isMessagePost(path, 'POST')) throw new Error('Invalid message path')
   const session = await initialize()
   if (!session) throw new Error('Account changed')
-  await messageOutbox.setOwner(session.user.id)
-  return messageOutbox.enqueue(session.user.id, path, body)
+  const user = session.user.id
+  const loading = messageOutbox.setOwner(user)
+  // It shows at once, also while a slow device still reads the others.
+  const [queued] = await Promise.all([messageOutbox.enqueue(user, path, body), loading])
+  return queued
 }
 
 /** Tells of every message that has arrived at the service. */

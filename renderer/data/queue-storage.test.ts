@@ -59,6 +59,36 @@ it('lasts as long as the page where the site may keep nothing', async () => {
   refused.mockRestore()
 })
 
+it('goes on in memory while the database doesn’t open, and takes to it when it does', async () => {
+  const name = freshName()
+  const open = indexedDB.open.bind(indexedDB)
+  const opened = Promise.withResolvers<void>()
+  const slow = vi.spyOn(indexedDB, 'open').mockImplementation((...given) => {
+    const request = open(...given)
+    const listen = request.addEventListener.bind(request)
+    request.addEventListener = (type: string, listener: EventListener) =>
+      listen(
+        type,
+        (event) => void (type === 'success' ? opened.promise.then(() => listener(event)) : listener(event)),
+      )
+    return request
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const storage = browserOutboxStorage<Entry>(name)
+  const key = { owner: 'ada', id: '1' }
+  const putting = storage.put({ ...key, text: 'draft' })
+  await vi.advanceTimersByTimeAsync(10_000)
+  await putting
+  vi.useRealTimers()
+  expect(await storage.load('ada')).toHaveLength(1)
+  slow.mockRestore()
+
+  opened.resolve()
+  await expect.poll(() => browserOutboxStorage<Entry>(name).load('ada')).toEqual([])
+  await storage.update(key, { text: 'final' })
+  expect(await browserOutboxStorage<Entry>(name).load('ada')).toMatchObject([{ text: 'final' }])
+})
+
 it('goes on in memory while the device is full, and returns to it when there is room', async () => {
   const name = freshName()
   const storage = browserOutboxStorage<Entry>(name)

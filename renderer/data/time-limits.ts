@@ -13,6 +13,8 @@ export const timeLimits = {
   message: 30_000,
   preview: 60_000,
   file: 120_000,
+  /** The opening of what this device keeps. Some browsers never answer. */
+  device: 10_000,
 }
 
 /** What `work` comes to, or `late` when that takes longer than `limit`. */
