@@ -24,11 +24,11 @@ export function startApp(program: Program) {
   serveConnectorReturn(program)
   const { leaveBrowser } = registerBrowser(program)
   registerDownloads(program)
-  const { isQuitting, isAsking, recordFromWeb } = createRecordingTray(program, {
+  const { isQuitting, isReading, recordFromWeb } = createRecordingTray(program, {
     ready: onSession,
     leaveBrowser,
   })
-  registerMessageNotifications(program, { isReading: isAsking })
+  registerMessageNotifications(program, { isReading })
 
   mainWindow.open(isQuitting)
   app.on('activate', mainWindow.show)

@@ -12,7 +12,7 @@ const message = { owner: 'mira', bot: 'penny', id: 'news', title: 'Penny', body:
 
 async function register(options?: Parameters<typeof pretendProgram>[0]) {
   const pretended = pretendProgram(options)
-  registerMessageNotifications(pretended.program, { isReading: (bot) => bot === 'asked' })
+  registerMessageNotifications(pretended.program, { isReading: (_bot, id) => id === 'answer' })
   await pretended.call('message-notification-context', { owner: 'mira', bot: null })
   return {
     ...pretended,
@@ -50,7 +50,7 @@ test('with the window in front the notice shows inside it, unless the conversati
 
 test('an answer that is read above the meeting doesn’t show again over the shared screen', async () => {
   const { notify, shown } = await register()
-  await notify({ bot: 'asked' })
+  await notify({ id: 'answer' })
   expect(shown()).toEqual([])
 })
 

@@ -33,8 +33,8 @@ export function registerMessageNotifications(
     isReading = () => false,
     macNotifications = createMacNotifications(program),
   }: {
-    /** Whether the conversation with this bot is in front in another window than the main one. */
-    isReading?: (bot: string) => boolean
+    /** Whether another window than the main one shows this message. */
+    isReading?: (bot: string, message: string) => boolean
     macNotifications?: ReturnType<typeof createMacNotifications>
   } = {},
 ) {
@@ -77,7 +77,7 @@ export function registerMessageNotifications(
     if (!bot || !id || !name || !content || !remember(`${bot}:${id}`) || !notificationsEnabled()) return
 
     // Not only needless: whoever shares their screen in a meeting would share the answer.
-    if (isReading(bot)) return
+    if (isReading(bot, id)) return
 
     const title = name.slice(0, longestTitle)
     const body = notificationPreview(content)

@@ -194,11 +194,8 @@ export function createRecordingTray(
 
   return {
     isQuitting: () => quit.isQuitting() || updater.isRestarting(),
-    /** The user has asked this bot about the meeting, and reads its answers in the overlay. */
-    isAsking(bot: string) {
-      const { botId, state } = engine.liveMeeting ?? {}
-      return botId === bot && !!state?.messages?.length && overlay.isChatOpen()
-    },
+    /** The user reads this message in the overlay. */
+    isReading: (bot: string, message: string) => overlay.isChatOpen() && live.isAnswer(bot, message),
     recordFromWeb: createRecordFromWeb(program, parts, { starting, refreshAgenda }),
   }
 }

@@ -31,6 +31,12 @@ export function createLiveMeetingRequests(parts: RecordingParts) {
       await liveMeeting.acknowledgeChat(request_id)
       return undefined
     },
+    /** Whether a bot's new message answers what its user has asked about the meeting. */
+    isAnswer(bot: string, message: string) {
+      const { botId, state } = parts.engine.liveMeeting ?? {}
+      // Until the meeting's chat is read again, it only knows that the bot is at work.
+      return botId === bot && (state?.working || state?.replies.some(({ id }) => id === message)) === true
+    },
   }
 }
 
