@@ -330,14 +330,15 @@ it('shows nothing that was loaded for a user who has left, and loads again after
   expect(Object.keys(states())).toEqual(['1'])
 })
 
-it('lists a message once when its user leaves and comes back while it is being stored', async () => {
+it.each(['before', 'after'])('lists a message once that is stored %s its user is back', async (when) => {
   const storage = browserOutboxStorage<OutboxEntry>(device)
   const stored = Promise.withResolvers<void>()
   const confirmed = Promise.withResolvers<void>()
   const put = async (entry: OutboxEntry) => {
-    await storage.put(entry)
+    if (when === 'before') await storage.put(entry)
     stored.resolve()
     await confirmed.promise
+    if (when === 'after') await storage.put(entry)
   }
   const { outbox, states } = openPage(service, device, { ...storage, put })
   await outbox.setOwner('ada')

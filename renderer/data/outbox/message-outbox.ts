@@ -30,7 +30,10 @@ export function createMessageOutbox(options: OutboxOptions) {
 
     /** Resolves once the message is safe on the device; its delivery follows by itself. */
     async enqueue(user: string, path: string, body: MessageBody) {
-      const { id } = await of(user).admit(path, body)
+      const outbox = of(user)
+      const { id } = await outbox.admit(path, body)
+      // Who has left and come back meanwhile has another one, which may not know of it yet.
+      if (outbox !== current()) current()?.wake()
       return { queued: true as const, id }
     },
     /** Resolves with the service's answer, however long that takes; rejects when the service refuses the message. */
