@@ -107,8 +107,9 @@ test('what is written offline goes out by itself, and only what may have arrived
   await write(page, 'Hello?')
   await page.keyboard.press('Enter')
   await transcript.getByRole('article').filter({ hasText: 'Hello?' }).waitFor()
+  // A late answer to another message may stand in between.
   expect(await transcript.innerText(), 'it stands below its message').toMatch(
-    /there\?[^?]*unconfirmed[^?]*Hello\?/,
+    /there\?[^?]*unconfirmed.*Hello\?/s,
   )
   await transcript.getByRole('button', { name: 'Retry send' }).click()
   const tries = () => posts(service.requests(), 'Still there?').map(({ status }) => status)

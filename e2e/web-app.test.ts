@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import type { LocalService } from '#local/service/service.ts'
 import { phone, signIn, startWebApp } from './open-page.ts'
 
 /** Moves the focus there as the keyboard does, and presses Enter. */
@@ -67,13 +68,7 @@ test('after a reload, bots and a conversation show from the device before the se
   const { service, openPage } = await startWebApp()
   const page = await openPage()
   await signIn(page, service)
-  const newest = page.getByRole('region').getByText('Cut by a third. The novel stays.')
-  await page.getByRole('button', { name: /^Wren/ }).click()
-  await newest.waitFor()
-
-  const { id = '' } =
-    service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Wren') ?? {}
-  await expect.poll(() => page.evaluate(listStoredConversations)).toContainEqual(expect.stringContaining(id))
+  const { id, newest } = await rememberConversation(page, service)
   // The page that is left may still ask, too.
   service.next('GET /bots', { hold: true }, 5)
   service.next(`GET /bots/${id}/messages`, { hold: true }, 5)
@@ -103,12 +98,13 @@ test('another try helps when an update has taken the page’s code away, or left
   await actions.click()
   await page.getByRole('region', { name: 'Actions', exact: true }).waitFor()
 
-  await page.getByRole('button', { name: /^Wren/ }).click()
-  await expect.poll(() => page.evaluate(listStoredConversations)).not.toEqual([])
+  const { newest } = await rememberConversation(page, service)
+  // The app's page may still be storing what it has read again.
+  await page.goto(new URL('/favicon-unread.svg', page.url()).href)
   await page.evaluate(spoilStoredConversations)
-  await page.reload()
+  await page.goBack()
   await retry.click()
-  await page.getByRole('region').getByText('Cut by a third. The novel stays.').waitFor()
+  await newest.waitFor()
 })
 
 test('a phone’s Back finds its way after a reload, too, without new entries of history', async () => {
@@ -160,7 +156,17 @@ test('a page from before an update still sends a phone’s photo, and lets its u
   await page.getByRole('button', { name: /^Search/ }).waitFor()
 })
 
-/** A conversation is written to the device after it is shown. */
+/** Opens a conversation and waits until the device has it, which is after it is shown. */
+async function rememberConversation(page: Page, service: LocalService) {
+  const newest = page.getByRole('region').getByText('Cut by a third. The novel stays.')
+  await page.getByRole('button', { name: /^Wren/ }).click()
+  await newest.waitFor()
+  const { id = '' } =
+    service.world.accountOf('mira@example.com').bots.find(({ name }) => name === 'Wren') ?? {}
+  await expect.poll(() => page.evaluate(listStoredConversations)).toContainEqual(expect.stringContaining(id))
+  return { id, newest }
+}
+
 async function listStoredConversations() {
   const opening = indexedDB.open('bots-chat-cache')
   await new Promise((resolve) => opening.addEventListener('success', resolve))
