@@ -198,8 +198,7 @@ export function createRecordingFolders({
       }),
     /**
      * Resolves once the service has it, and rejects as soon as it is thrown away, whatever the service still has to
-     * answer. An error with `authRequired` wants the user to sign in again; with `isOutage`, the service could not be
-     * reached.
+     * answer. An error with `authRequired` wants the user to sign in again; one with `isOutage` may pass by itself.
      */
     async upload(recording: RecordingUpload, complete: Complete) {
       const { id } = recording

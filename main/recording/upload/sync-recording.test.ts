@@ -81,7 +81,8 @@ test('a recording leaves a disk that is too full to note what has arrived', asyn
 test('what the service has lost is sent anew, although it was noted as arrived', async () => {
   const { service, upload, arrived, sent } = await startUpload()
   service.next('POST /recordings/:id/finalize', { status: 503, body: {} })
-  await expect(upload()).rejects.toThrow()
+  // It may pass by itself, as when nobody answers.
+  await expect(upload()).rejects.toMatchObject({ isOutage: true })
   for (const recordings of service.world.accounts.values()) mediaOf(recordings).clear()
   await expect(upload()).rejects.toThrow('Parts of this recording are missing.')
   await upload()

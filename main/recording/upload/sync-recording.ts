@@ -1,5 +1,6 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { AnswerError, isFinalRefusal } from '#common/answer-error.ts'
 import { runToolUntil } from '../../run-tool.ts'
 import { createStateFile } from '../../state-file.ts'
 import { t } from '../../texts.ts'
@@ -71,7 +72,8 @@ export function createSyncRecording({
         // A list of faults has no words for the user.
         const reason = typeof content?.detail === 'string' && content.detail
         const failed = t('Recording upload failed. Local files retained.')
-        throw new Error(reason || failed, { cause: answer.status })
+        const error = new AnswerError(reason || failed, answer.status)
+        throw Object.assign(error, { isOutage: !isFinalRefusal(error) })
       }
       return content ?? {}
     }
@@ -110,8 +112,7 @@ export function createSyncRecording({
       }
       await ask(`/recordings/${id}/finalize`).catch(async (error) => {
         // The service lacks what it seemed to have: the next attempt sends everything.
-        if (error.cause >= 400 && error.cause < 500)
-          await rm(path('cloud-upload-device.json'), { force: true })
+        if (isFinalRefusal(error)) await rm(path('cloud-upload-device.json'), { force: true })
         throw error
       })
     }
