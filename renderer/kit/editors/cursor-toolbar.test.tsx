@@ -52,3 +52,16 @@ test('stays at the caret when something above the text goes away', async () => {
   place.querySelector('p')?.style.setProperty('height', '150px')
   await expect.poll(() => caret().top - bounds().bottom).toBeCloseTo(10, 0)
 })
+
+test('covers neither the lines above nor a failure while somebody writes on at the end', async () => {
+  await page.viewport(600, 500)
+  const save = () => Promise.reject(new Error('No connection'))
+  const { place } = mount(<MeetingEditor draftKey="end" value="" label="Notes" save={save} />)
+  await userEvent.click(page.getByRole('textbox', { name: 'Notes' }))
+  // The editor keeps an empty paragraph behind a list.
+  await userEvent.keyboard('- First{Enter}Second')
+  await expect.poll(() => bounds().top - caret().bottom).toBeCloseTo(10, 0)
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  const failure = () => place.querySelector('.failed')?.getBoundingClientRect() ?? new DOMRect()
+  await expect.poll(() => bounds().top - failure().bottom).toBeCloseTo(10, 0)
+})

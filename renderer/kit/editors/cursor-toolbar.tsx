@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { Selection } from '@tiptap/pm/state'
 import { type RefObject, useLayoutEffect } from 'react'
 import { createPortal } from 'react-dom'
 import { placeBeside } from '../place-beside.ts'
@@ -64,12 +65,27 @@ function placeAtCaret(editor: Editor, toolbar: HTMLElement) {
   const caret = editor.view.coordsAtPos(editor.state.selection.head)
   // Each place of the caret is a new one, with a side of its own.
   toolbar.style.top = ''
-  placeBeside(toolbar, caret, { side: 'above', align: 'center', distance: 10, margin: edge })
+  const side = isWritingOn(editor, caret) ? 'below' : 'above'
+  // Why the text couldn't be saved stands right below it, and what to do about that.
+  const failure = editor.view.dom.closest('.meeting-editor')?.querySelector('.save-state.failed')
+  const bottom = (side === 'below' && failure?.getBoundingClientRect().bottom) || caret.bottom
+  const { left, right, top } = caret
+  const anchor = { left, right, top, bottom }
+  placeBeside(toolbar, anchor, { side, align: 'center', distance: 10, margin: edge })
 
   const { offsetTop = 0, height: viewHeight = innerHeight } = visualViewport ?? {}
   const shown = visibleBand(editor.view.dom, offsetTop + edge, offsetTop + viewHeight - edge)
   const isVisible = caret.bottom > shown.top && caret.top < shown.bottom
   toolbar.style.visibility = isVisible ? 'visible' : 'hidden'
+}
+
+/** Whoever writes on at the end reads the lines above, and has none below. */
+function isWritingOn({ view, state: { doc, selection } }: Editor, caret: { top: number; bottom: number }) {
+  const end = selection.$head.end()
+  const isFirstLine = view.coordsAtPos(Selection.atStart(doc).head).bottom > caret.top
+  const isLastLine =
+    view.coordsAtPos(end).top < caret.bottom && !doc.textBetween(end, doc.content.size).trim()
+  return isLastLine && !isFirstLine
 }
 
 /** What the areas around the text leave to be seen of it. */
