@@ -195,6 +195,8 @@ test('keeps what was begun on a phone until its user adds it or gives it up', as
 
 test('saves what was corrected after a first try that had arrived after all', async () => {
   mount(screen)
+  // The screen reads them as it opens, and would get the answer that is meant for the look at the lost one.
+  await refreshLibrary(library.actions)
   await service.next('POST /action-items', { drop: 'answer' })
   await service.next('GET /action-items', { status: 503 })
   await userEvent.click(page.getByRole('button', { name: 'New action' }))
