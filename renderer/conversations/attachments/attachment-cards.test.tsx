@@ -74,8 +74,12 @@ test('a sent photo keeps its picture when the service’s record takes its place
   expect(before?.src).toContain('blob:')
 })
 
-test('of a huge picture only copies are shown', async () => {
-  const { place } = mount(<AttachmentCards chat items={[await localPhoto('Map.png', 10_000, 5001)]} />)
+test('of a huge picture only copies are shown, also after one couldn’t be made', async () => {
+  const map = await localPhoto('Map.png', 10_000, 5001)
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  const { place, render } = mount(<AttachmentCards chat items={[map]} />)
+  await expect.poll(() => place.querySelector('img')).toBeNull()
+  render(<AttachmentCards key="again" chat items={[map]} />)
   const picture = () => place.querySelector('img')
   await expect.poll(() => picture()?.naturalWidth).toBe(1280)
   await expect.element(picture()).toBeVisible()

@@ -14,6 +14,8 @@ function copyOf(address: string, longest: number) {
     .then((picture) => makeThumbnail(picture, longest))
     .then(({ url }) => url)
   copies.set(key, copy)
+  // After an outage it is made all the same.
+  copy.catch(() => copies.delete(key))
   return copy
 }
 
