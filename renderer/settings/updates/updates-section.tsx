@@ -48,7 +48,7 @@ export function UpdatesSection({ settings, bridge = desktop }: UpdatesSectionPro
         title={t('Version {{v0}}', { v0: update?.version ?? buildSettings.appVersion })}
         description={
           <span className="update-status" role="status" data-ready={isReady || undefined}>
-            {update ? statusOf(update) : <LoadingSpinner label={t('Loading update status')} size={14} />}
+            {update ? statusText(update) : <LoadingSpinner label={t('Loading update status')} size={14} />}
           </span>
         }
       >
@@ -78,7 +78,7 @@ function isWaiting({ enabled, checking, installing, downloading, ready, recordin
   return !enabled || checking || installing || downloading || (ready && recording)
 }
 
-function statusOf(update: UpdateSnapshot) {
+function statusText(update: UpdateSnapshot) {
   const { label, percent } = update
   if (!update.enabled) return t('Updates are available in installed releases.')
   if (update.ready && update.recording) return t('Finish recording before updating.')
