@@ -60,6 +60,8 @@ it('follows the newest message, holds its place under older ones and opens again
   const whileGliding = renders.slice(beforeGliding).map(({ showScrollToBottom }) => showScrollToBottom)
   expect(new Set(whileGliding)).toEqual(new Set([false]))
 
+  transcript.scrollTop = 1_000
+  await expect.poll(() => latest().showScrollToBottom).toBe(true)
   render(<Transcript bot="another" rendered={rendered} />)
   const before = renders.length
   render(<Transcript bot={long} rendered={rendered} />)

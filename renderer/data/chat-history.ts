@@ -62,7 +62,7 @@ function openConversation(owner: Id, bot: Id, target: Id) {
   const transcript = createTranscriptScroll({
     follows: !target,
     start: key === left.key && !target ? left.distance : 0,
-    onLeave(distance) {
+    keepPlace(distance) {
       left = { key, distance: target ? 0 : distance }
     },
     nearTop() {

@@ -89,13 +89,18 @@ test('a phone’s keyboard pushes up what its user reads, and lets it down again
 })
 
 test('tells where it was left, for the one that takes its place when its reader comes back', async () => {
-  const left: number[] = []
-  const first = showTranscript({ onLeave: (distance) => left.push(distance) })
+  let kept: number | undefined
+  const keepPlace = (distance: number) => {
+    kept = distance
+  }
+  const first = showTranscript({ keepPlace })
   first.view.scrollTop = 400
   await expect.poll(() => first.transcript.atBottom.current).toBe(false)
   first.detach?.()
-  expect(left).toEqual([500])
-  expect(showTranscript({ start: left[0] }).view.scrollTop).toBe(400)
-  showTranscript({ onLeave: (distance) => left.push(distance) }).detach?.()
-  expect(left).toEqual([500, 0])
+  expect(kept).toBe(500)
+  expect(showTranscript({ start: kept }).view.scrollTop).toBe(400)
+  const other = showTranscript({ keepPlace })
+  expect(kept).toBe(0)
+  other.detach?.()
+  expect(kept).toBe(0)
 })

@@ -10,12 +10,12 @@ type Options = {
   nearTop: () => void
   /** How far above its bottom the transcript begins, in pixels. */
   start?: number
-  /** Told how far above the bottom it was when it left the page: 0 if it followed that. */
-  onLeave?: (distance: number) => void
+  /** Told how far above the bottom it was when it left the page: 0 if it followed that, and as long as it is there. */
+  keepPlace?: (distance: number) => void
 }
 
 /** Keeps the messages that the user looks at in place while others appear around them. */
-export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }: Options) {
+export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace }: Options) {
   const store = createStore(() => ({ showScrollToBottom: false }))
   /** Shared with the view, which may set it before it adds what should stay in sight. */
   const atBottom = { current: start === 0 }
@@ -54,6 +54,7 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }:
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
+    keepPlace?.(0)
     let width = attached.clientWidth
     height = attached.clientHeight
     const sizes = new ResizeObserver(() => {
@@ -78,7 +79,7 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, onLeave }:
       element = null
       glide = undefined
       sizes.disconnect()
-      onLeave?.(atBottom.current ? 0 : distance)
+      keepPlace?.(atBottom.current ? 0 : distance)
     }
   }
 
