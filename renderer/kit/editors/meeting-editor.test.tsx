@@ -19,7 +19,10 @@ function open(props: Props = {}) {
   const view = (next: Props) => (
     <>
       <MeetingEditor draftKey="notes" value="" label="Notes" save={save} {...props} {...next} />
-      <button type="button">Elsewhere</button>
+      {/* Where the toolbar never floats */}
+      <button type="button" style={{ position: 'fixed', bottom: 0 }}>
+        Elsewhere
+      </button>
     </>
   )
   const { render } = mount(view({}))
