@@ -5,6 +5,7 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone, touch } from '#renderer/phone.test-support.ts'
 import '#renderer/styles/layers.css'
 import { hapticsKey, mobileFeedback } from './phone/mobile-feedback.ts'
+import { takeBackToast } from './take-back-toast.ts'
 import { Toaster } from './toaster.tsx'
 
 const shown = (text: string) => page.getByRole('listitem').filter({ hasText: text })
@@ -32,6 +33,19 @@ test('a toast follows the theme, with its action in inverted colours', async () 
   expect(colours.size).toBe(2)
   await userEvent.click(action)
   expect(retry).toHaveBeenCalledOnce()
+})
+
+test('what is told again while it is taken back stays', async () => {
+  mount(<Toaster duration={600_000} />)
+  for (const text of ['No connection', 'Not saved']) toast.error(text, { id: text })
+  await expect.element(shown('No connection')).toHaveAttribute('data-mounted', 'true')
+  takeBackToast('No connection')
+  // Later than in the same frame, for which the library itself has a rule.
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  toast.error('No connection', { id: 'No connection' })
+  takeBackToast('Not saved')
+  await expect.element(shown('Not saved')).not.toBeInTheDocument()
+  await expect.element(shown('No connection')).toHaveAttribute('data-removed', 'false')
 })
 
 test('a host with an id shows its own toasts only', async () => {

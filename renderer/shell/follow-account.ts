@@ -8,6 +8,7 @@ import { BACKEND_CONNECTION_ERROR, supabase } from '#renderer/data/client.ts'
 import { connectEvents, watchEvents } from '#renderer/data/events.ts'
 import { forgetAccounts } from '#renderer/data/forget-account.ts'
 import { t } from '#renderer/data/texts.ts'
+import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import { meetings } from '#renderer/meetings/meetings.ts'
 import { settings } from '#renderer/settings/settings.ts'
 import { firstRun } from './first-run.ts'
@@ -30,7 +31,7 @@ export function followAccounts() {
       // That an outage lasts is told anew by whatever is read then.
       endWith(
         signal,
-        watchEvents((event) => event === null && toast.dismiss(t(BACKEND_CONNECTION_ERROR))),
+        watchEvents((event) => event === null && takeBackToast(t(BACKEND_CONNECTION_ERROR))),
       )
       // What was told to somebody is nobody else's business.
       endWith(signal, () => toast.dismiss())

@@ -1,4 +1,5 @@
 import { toast } from 'sonner'
+import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import { describeBrowserFailure } from './browser-failure.ts'
 
 /** The notices of the view that covers the window, which covers the app's own as well. */
@@ -17,7 +18,7 @@ export function createBrowserNotices(bot: string) {
     fail: (cause: unknown, isExpanded: boolean) =>
       void toast.error(describeBrowserFailure(cause), { id: failure, ...briefly, ...where(isExpanded) }),
     /** The user tries again. */
-    endFailure: () => void toast.dismiss(failure),
+    endFailure: () => takeBackToast(failure),
     warn: (text: string, isExpanded: boolean) =>
       void toast.warning(text, { id: `browser-warning-${bot}`, ...briefly, ...where(isExpanded) }),
     control(text: string) {
