@@ -153,7 +153,7 @@ function RecordingButtons({ overlay, isPaused }: { overlay: Overlay; isPaused: b
         <CommandButton
           overlay={overlay}
           command="stop"
-          className="button primary finish"
+          className="button primary"
           title={t('Stop recording and generate notes')}
         >
           {t('Finish')}

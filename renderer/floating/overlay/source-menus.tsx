@@ -7,6 +7,7 @@ import { icons } from '#renderer/kit/meeting-platform-icon.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
 import { CommandButton } from './command-button.tsx'
 import type { Overlay } from './overlay.ts'
+import '#renderer/kit/menu-entries.css'
 import './source-menus.css'
 
 const platformNames: Record<MeetingPlatform, string> = {
@@ -122,7 +123,7 @@ function Menu({ label, overlay, children }: { label: string; overlay: Overlay; c
 
 function Group({ label, children }: { label: string; children: ReactNode }) {
   return (
-    <fieldset aria-label={label}>
+    <fieldset className="menu-entries" aria-label={label}>
       <p aria-hidden>{label}</p>
       {children}
     </fieldset>
