@@ -1,6 +1,6 @@
-import { isEndlessDrawing } from './endless-drawing.ts'
 import type { CopyAnswer, CopyTask } from './picture-copy/copy-worker.ts'
 import CopyWorker from './picture-copy/copy-worker.ts?worker&inline'
+import { isEndlessDrawing } from './picture-copy/endless-drawing.ts'
 import { createSlots } from './slots.ts'
 
 /** A file of a few kilobytes can hold more, and takes gigabytes of memory once it is read. */
