@@ -3,7 +3,7 @@ import type { RecordingController } from './recording-controller.ts'
 
 /**
  * Holds the app's end back until the recording that runs is safe, and a bot's browser given back. Whoever starts the
- * app again meanwhile, or follows a link of its, reaches this process: the app is then started anew for them.
+ * app again meanwhile, or follows one of its links, reaches this process: the app is then started anew for them.
  */
 export function holdQuit({
   app,
