@@ -5,6 +5,8 @@ import { tabMemory } from '#renderer/data/tab-memory.ts'
 
 type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn' | 'appsFromSettings'> & {
   meeting?: string
+  /** The conversation whose link led to the meeting or the action, and to which Back returns. */
+  linkedFrom?: string
   /** An app is connected on a page of its own, and phones seldom keep the one before it. */
   modal?: 'plugins'
 }
@@ -25,8 +27,9 @@ export function keepPlace({ account, bots, store, get, go }: App) {
     const left = memory.read()
     // A link may have led somewhere else.
     if (left && sections.includes(left.section) && !target && !messageTarget) {
-      const { meeting, modal: sheet = null, ...place } = left
-      go({ ...place, modal: modal ?? sheet, meetingTarget: meeting ? meetingTarget(meeting) : null })
+      const { meeting = '', linkedFrom, modal: sheet = null, ...place } = left
+      const opened = meeting || linkedFrom ? meetingTarget(meeting, { linkedFrom }) : null
+      go({ ...place, modal: modal ?? sheet, meetingTarget: opened })
     }
     watch([store], signal, () => Object.values(describe(get())), keep)
   }
@@ -51,5 +54,6 @@ const describe = ({
   mobileChatReturn,
   appsFromSettings,
   meeting: meetingTarget?.id,
+  linkedFrom: meetingTarget?.linkedFrom,
   modal: modal === 'plugins' ? modal : undefined,
 })
