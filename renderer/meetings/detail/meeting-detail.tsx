@@ -51,7 +51,7 @@ export function MeetingDetail(props: DetailProps) {
 
   return (
     <article className="meeting-detail">
-      <MeetingHeading meeting={meeting} isPending={isWaiting} refresh={refresh} />
+      <MeetingHeading meeting={meeting} isPending={isWaiting} error={error} refresh={refresh} />
       {!meeting.local && (
         <>
           <MeetingTabs meeting={meeting} tab={tab} isPending={isWaiting} onSelect={setTab} />

@@ -22,10 +22,12 @@ type HeadingProps = {
   meeting: Meeting
   /** The full record is still on its way. */
   isPending: boolean
+  /** Why it couldn't be read, which is told elsewhere. */
+  error: string
   refresh: () => Promise<unknown>
 }
 
-export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
+export function MeetingHeading({ meeting, isPending, error, refresh }: HeadingProps) {
   const isPhone = usePhoneLayout()
   return (
     <header className="meeting-heading">
@@ -62,6 +64,7 @@ export function MeetingHeading({ meeting, isPending, refresh }: HeadingProps) {
       <RecordingPanel
         meeting={meeting}
         hidesStatus={processingMessage(meeting) !== undefined}
+        knownError={error}
         onChange={() => void refresh()}
       />
       <FailedProcessing meeting={meeting} />

@@ -14,12 +14,14 @@ type RecordingPanelProps = {
   meeting: Meeting
   /** What the service does is told elsewhere. */
   hidesStatus: boolean
+  /** An outage keeps both the meeting and its recording from being read, and is told once. */
+  knownError?: string
   /** The recording has got on: read the meeting anew. */
   onChange: () => void
 }
 
 /** How a meeting's recording gets on, and what can be done when it doesn't. */
-export function RecordingPanel({ meeting: { id }, hidesStatus, onChange }: RecordingPanelProps) {
+export function RecordingPanel({ meeting: { id }, hidesStatus, knownError, onChange }: RecordingPanelProps) {
   useLocale()
   const computer = useLiveRecording()
   const pending = computer?.pending.find((recording) => recording.id === id)
@@ -28,7 +30,7 @@ export function RecordingPanel({ meeting: { id }, hidesStatus, onChange }: Recor
       {computer && pending ? (
         <RecordingHere key={id} recording={pending} computer={computer} onChange={onChange} />
       ) : (
-        <RecordingAtService key={id} id={id} hidesStatus={hidesStatus} onChange={onChange} />
+        <RecordingAtService key={id} {...{ id, hidesStatus, knownError, onChange }} />
       )}
     </section>
   )
@@ -90,7 +92,7 @@ const labels: Record<string, (() => string) | undefined> = {
 
 type RecordingAtServiceProps = { id: string } & Omit<RecordingPanelProps, 'meeting'>
 
-function RecordingAtService({ id, hidesStatus, onChange }: RecordingAtServiceProps) {
+function RecordingAtService({ id, hidesStatus, knownError, onChange }: RecordingAtServiceProps) {
   const { recording, error, isRetrying, retry } = useRecording(id, onChange)
   const { status = '' } = recording ?? {}
   const isShown = recording && isMeetingHistoryAvailable(recording) && status !== 'ready'
@@ -109,7 +111,7 @@ function RecordingAtService({ id, hidesStatus, onChange }: RecordingAtServicePro
           {text}
         </StatusLine>
       )}
-      <ErrorLine>{error}</ErrorLine>
+      <ErrorLine>{error !== knownError && error}</ErrorLine>
     </>
   )
 }
