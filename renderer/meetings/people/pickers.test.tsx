@@ -94,9 +94,11 @@ test('a name is corrected in its row; Escape first ends that', async () => {
 test('a correction that fails after the picker has closed is offered again', async () => {
   showAssignee()
   await button('Assignee: Ana Lima').click()
-  await service.next('PATCH /people/:id', { status: 503, body: { detail: 'Out for a moment.' } })
+  await service.next('PATCH /people/:id', { hold: true, status: 503, body: { detail: 'Out for a moment.' } })
   await field('Person name').nth(0).fill('Ana Luz')
   await page.getByText('Beside').click()
+  await expect.element(field('Person name')).not.toBeInTheDocument()
+  await service.release()
   await expect.element(page.getByText('Out for a moment.')).toBeInTheDocument()
   await button('Retry').click()
   await expect.poll(() => stored('Ana Luz')).toHaveLength(1)
