@@ -35,11 +35,14 @@ test('leads to the meeting that is opened, and back to its row, with the list as
 test('leads back to the list from a meeting that was deleted elsewhere', async () => {
   await openMeetings()
   await userEvent.click(page.getByRole('button', { name: /^Catch-up with Kenji/ }))
-  await expect.element(page.getByRole('textbox', { name: 'Meeting notes' })).toBeVisible()
+  await userEvent.click(page.getByRole('textbox', { name: 'Meeting notes' }))
   const id = app().get().meetingTarget?.id ?? ''
   await app().account.api(`/meetings/${id}`, 'DELETE')
   await refreshLibrary(library.meeting(id))
   await expect.element(page.getByRole('button', { name: /^Launch plan/ })).toBeVisible()
+  // Whoever was writing presses nothing of the list.
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  expect(document.activeElement).toBe(document.body)
 })
 
 test('Back leads from the meeting of a message’s link to the message’s conversation', async () => {

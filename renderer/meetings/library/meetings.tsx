@@ -74,6 +74,8 @@ function useReturnToRow(openId = '') {
     const left = lastOpen.current
     lastOpen.current = openId
     if (openId || !left) return
+    // It was deleted elsewhere, maybe while its notes were written here: the next blank would press another row.
+    if (peekLibrary(library.meeting(left)) === null) return
     return tryEachFrame(() => {
       // The user is somewhere else by now.
       if (document.activeElement !== document.body) return true
