@@ -133,6 +133,7 @@ export function changeDraft(entry: DraftEntry, text: string, autoSave = true) {
 export function resetDraft(entry: DraftEntry, value: string) {
   clearTimeout(entry.timer)
   if (entry.state.saving) return
+  if (entry.state.error) toast.dismiss(entry.key)
   entry.force = false
   entry.isHeldUp = false
   publish(entry, { text: value, base: value, error: '', saved: false })

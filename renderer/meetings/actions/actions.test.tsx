@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ActionItem } from '#common/records/action-item.ts'
@@ -100,6 +101,17 @@ test('knows a saved text again whose answer was lost, and replaces what somebody
   await userEvent.keyboard('{Enter}')
   await userEvent.click(page.getByRole('button', { name: 'Retry save' }))
   await expect.poll(storedTitles).toContain('Try it with five shops')
+})
+
+test('says no more that a title wasn’t saved once its user has given it up', async () => {
+  mount(screen)
+  const field = titleField('Send the job advert to Jonas for a last look')
+  const news = () => toast.getToasts().filter((one) => 'title' in one && one.title === 'Not today.')
+  await service.next('PATCH /action-items/:id', { status: 422, body: { detail: 'Not today.' } })
+  await userEvent.fill(field, 'Send the job advert')
+  await expect.poll(news).toHaveLength(1)
+  await userEvent.click(page.getByRole('button', { name: 'Discard draft' }))
+  expect(news()).toEqual([])
 })
 
 test('says why the list can’t be read again, and keeps what it shows', async () => {
