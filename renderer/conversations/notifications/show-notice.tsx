@@ -40,8 +40,15 @@ export function showNotice(
 
 function OpeningTitle({ text, onOpen }: { text: string; onOpen: () => void }) {
   return (
-    <button type="button" className="notice-title" onClick={onOpen}>
-      {text}
+    <button
+      type="button"
+      className="notice-title"
+      onClick={({ currentTarget }) => {
+        // Whoever drags the notice away doesn't want to open it.
+        if (!currentTarget.closest('[data-swiped="true"]')) onOpen()
+      }}
+    >
+      <span>{text}</span>
     </button>
   )
 }

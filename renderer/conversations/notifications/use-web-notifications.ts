@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { toast } from 'sonner'
 import type { Bot } from '#common/records/bot.ts'
+import { app } from '#renderer/app/app.ts'
 import { account } from '#renderer/data/account.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { setActiveWebNotifications } from '#renderer/data/web-notifications.ts'
@@ -27,7 +28,10 @@ export function useWebNotifications(
       owner,
       read: account().api,
       sound: createNoticeSound(),
-      show: showNotice,
+      show(notice, appearance) {
+        const kind = notice.kind === 'message' ? 'bot' : 'meeting'
+        showNotice(notice, appearance, () => app().openReference({ kind, id: notice.target }))
+      },
       hide: toast.dismiss,
       attention: { isPageInFront, isMainViewWatched },
     })

@@ -9,6 +9,7 @@ import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import type { WebNotice } from './web-notification-state.ts'
 
 const signedIn = await signInPage({ account: 'lively', botPace: 0 })
+const { app } = await import('#renderer/app/app.ts')
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
 const { chatTransport, initialize, supabase } = await import('#renderer/data/client.ts')
@@ -131,7 +132,7 @@ function Page({ bots, viewed }: { bots: Bot[]; viewed: string | null }) {
   return <Toaster />
 }
 
-it('tells of an answer in another conversation, with sound once the user has allowed it', async () => {
+it('tells of an answer in another conversation and leads there, with sound once the user has allowed it', async () => {
   vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   onTestFinished(() => void vi.restoreAllMocks())
   // The test page's own.
@@ -161,7 +162,9 @@ it('tells of an answer in another conversation, with sound once the user has all
 
   const body = { content: 'Hello', mode: 'interrupt', request_id: crypto.randomUUID(), attachments: [] }
   await submitChat(signedIn.owner, id, body, chatTransport)
-  await expect.element(page.getByRole('listitem').filter({ hasText: name })).toBeVisible()
+  await app().bots.refresh()
+  await userEvent.click(page.getByRole('listitem').getByRole('button', { name }))
+  await expect.poll(() => app().get()).toMatchObject({ section: 'bots', selected: id })
   render(<Page bots={bots} viewed={id} />)
   expect(icon?.getAttribute('href')).toBe(ownIcon)
   unmount()
