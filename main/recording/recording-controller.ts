@@ -361,6 +361,11 @@ export class RecordingController {
     if (this.session) void this.#recover(this.session.owner)
   }
 
+  /** It only waited for its owner, who is back: it is being sent, or will be by itself. */
+  isReturning({ id, authRequired }: PendingRecording) {
+    return this.retryingId === id || (authRequired === true && !this.#recoveryAttempts.has(id))
+  }
+
   /** Sends what only waited for its owner to sign in or for an outage to end, unless something is being captured. */
   async #recover(owner: string) {
     const isDue = ({ id, authRequired }: PendingRecording) => authRequired || this.#interrupted.has(id)

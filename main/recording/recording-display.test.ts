@@ -4,7 +4,7 @@ import { pretendProgram } from '../notices/pretended-program.test-support.ts'
 import { mira, pretendRecording } from './pretended-recording.test-support.ts'
 import { createRecordingDisplay } from './recording-display.ts'
 
-test('tells of a recording that could not be sent, and of none that only the app’s end interrupts', async () => {
+test('tells of a recording that could not be sent, and of none that only its user interrupts', async () => {
   const { parts, controller, update, upload, stopAndSend } = await pretendRecording()
   const { program, shown } = pretendProgram()
   const notifications = new MeetingNotifications(() => false, program)
@@ -22,10 +22,18 @@ test('tells of a recording that could not be sent, and of none that only the app
   upload.mockRejectedValueOnce(new Error('Upload interrupted'))
   await controller.start('Review')
   await stopAndSend()
-  const failure = 'Review: Meeting processing failed. Open the meeting to retry.'
-  expect(shown()).toEqual([failure])
+  expect(shown()).toEqual(['Review: Meeting processing failed. Open the meeting to retry.'])
+
+  await controller.start('Sales')
+  await controller.setSession(null)
+  await notifications.setOwner(undefined)
+  await notifications.setOwner(mira.owner)
+  await controller.setSession(mira)
+  await expect.poll(() => upload).toHaveBeenCalledTimes(2)
+  await controller.whenSent()
+
   await controller.start('Stand-up')
   await controller.shutdown()
   expect(controller.pending).toHaveLength(2)
-  expect(shown()).toEqual([failure])
+  expect(shown()).toEqual([])
 })

@@ -48,7 +48,8 @@ export function createRecordingDisplay(
     if (controller.phase !== 'idle' || controller.shuttingDown) return
     // While the account changes, these may still be the other user's.
     if (notifications.owner !== controller.session?.owner) return
-    const items = controller.pending.map(({ id, title, failureAt, started_at }) => ({
+    const failed = controller.pending.filter((recording) => !controller.isReturning(recording))
+    const items = failed.map(({ id, title, failureAt, started_at }) => ({
       id,
       title,
       event_key: `local:${id}:${failureAt || started_at || 'interrupted'}`,
