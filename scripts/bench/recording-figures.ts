@@ -2,15 +2,19 @@ import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import { startLocalService } from '#local/service/service.ts'
-import { createCaptureHelper } from '#main/recording/capture/capture-helper.ts'
-import { createMacLook } from '#main/recording/detection/mac-look.ts'
-import { runTool } from '#main/run-tool.ts'
 import type { Figure } from './compare.ts'
 
-const file = (path: string) => fileURLToPath(new URL(`../../${path}`, import.meta.url))
 const partKilobytes = 8 * 1024
-/** The more often, the less it tells of whatever else the computer does. */
-const looks = 15
+
+/** Measures in a process of its own, which isn't slowed by what this one holds in memory. */
+async function measureAlone(script: string, args: string[] = []): Promise<unknown> {
+  const child = fork(fileURLToPath(new URL(script, import.meta.url)), args, { execArgv: ['--expose-gc'] })
+  const [result] = await Promise.race([
+    once(child, 'message'),
+    once(child, 'exit').then(() => Promise.reject(new Error(`${script} failed.`))),
+  ])
+  return result
+}
 
 type Uploads = { program: number[]; yardstick: number[]; held: number }
 
@@ -21,14 +25,7 @@ async function sendRecordings(): Promise<Uploads> {
   const service = await startLocalService({ port: 0, print() {} })
   try {
     const { access_token, user } = service.signIn('ada@example.com')
-    const sender = fork(file('scripts/bench/upload-recording.ts'), [service.apiUrl, access_token, user.id], {
-      execArgv: ['--expose-gc'],
-    })
-    const [result] = (await Promise.race([
-      once(sender, 'message'),
-      once(sender, 'exit').then(() => Promise.reject(new Error('The uploads failed.'))),
-    ])) as [Uploads]
-    return result
+    return (await measureAlone('upload-recording.ts', [service.apiUrl, access_token, user.id])) as Uploads
   } finally {
     await service.close()
   }
@@ -49,23 +46,5 @@ export async function measureUploadMemory(): Promise<Figure> {
 
 /** One look for calls while nothing happens, beside starting the helper that it asks. */
 export async function measureLook(): Promise<Figure> {
-  const helperFile = file('native/bin/meeting-capture')
-  const helper = createCaptureHelper({ file: helperFile, runTool })
-  const look = createMacLook({
-    runCaptureHelper: helper.run,
-    runTool,
-    // Elsewhere something as small answers in its place.
-    pmset: process.platform === 'darwin' ? undefined : '/bin/echo',
-  })
-  const times = { program: [] as number[], yardstick: [] as number[] }
-  const time = async (work: () => Promise<unknown>) => {
-    const began = performance.now()
-    await work()
-    return performance.now() - began
-  }
-  for (let round = 0; round < looks; round += 1) {
-    times.yardstick.push(await time(() => runTool(helperFile, ['meeting-windows'], { patience: 5_000 })))
-    times.program.push(await time(look))
-  }
-  return { program: Math.min(...times.program), yardstick: Math.min(...times.yardstick), unit: 'ms' }
+  return (await measureAlone('look-for-calls.ts')) as Figure
 }

@@ -28,7 +28,7 @@ export async function sendPart(
   )
   sending.setTimeout(longestSilence, () => sending.destroy(new Error('The line is dead')))
   sending.on('error', reject)
-  const content = createReadStream(file, { start, end: start + length - 1, highWaterMark: 256 * 1024 })
+  const content = createReadStream(file, { start, end: start + length - 1, highWaterMark: 1024 * 1024 })
   pipeline(content, sending).catch(reject)
   return promise
 }
