@@ -48,11 +48,14 @@ export function createFirstRun(
     if (isChecked || !owner) return true
 
     await api('/account/initialize', 'POST')
-    const { completed, step } = await api<MeetingOnboardingState>('/meeting-onboarding')
+    // Together: on a phone's slow network each answer is a wait of its own.
+    const [{ completed, step }, { status }] = await Promise.all([
+      api<MeetingOnboardingState>('/meeting-onboarding'),
+      api<Provisioning>('/account/provisioning'),
+    ])
     const desktopReplay = Boolean(desktop && completed && !desktopSetupComplete(owner))
     set({ desktopReplay, meetingSetup: completed === false || desktopReplay })
     if ((completed === false || step === 'complete') && !isPhone()) go({ section: 'meetings' })
-    const { status } = await api<Provisioning>('/account/provisioning')
     set({ setupReady: status === 'ready' })
     isChecked = true
     return true
