@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import { defineBuildSettings } from '#scripts/build-settings.ts'
+import { compileAhead } from '#scripts/compile-ahead.ts'
 import { contentPolicyTag } from '#scripts/content-policy.ts'
 import { englishTexts } from '#scripts/english-texts.ts'
 
@@ -13,7 +14,7 @@ export default defineConfig({
   // The desktop app opens the page as a file, so its addresses are relative.
   base: './',
   define: defineBuildSettings(),
-  plugins: [react(), contentPolicyTag(), englishTexts()],
+  plugins: [react(), contentPolicyTag(), englishTexts(), compileAhead()],
   build: {
     outDir: folder('out/renderer'),
     emptyOutDir: true,
