@@ -10,7 +10,6 @@ import { useConversation } from '../conversation/conversation-data.tsx'
 import { conversations, useConversations } from '../conversations.ts'
 import { QuestionChoices } from '../questions/question-choices.tsx'
 import { questionMovedOn } from '../questions/question-moved-on.ts'
-import { markCutOff } from './mark-cut-off.ts'
 import { MessageMarkdown } from './message-markdown.tsx'
 
 type MessageBubbleProps = {
@@ -47,7 +46,7 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
                 <ChevronRight aria-hidden />
                 {t('View result')}
               </summary>
-              <pre ref={markCutOff}>{JSON.stringify(data.result, null, 2)}</pre>
+              <pre>{JSON.stringify(data.result, null, 2)}</pre>
             </details>
           )}
         </div>

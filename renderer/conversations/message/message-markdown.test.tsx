@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { MessageMarkdown } from './message-markdown.tsx'
-import './message.css'
 
 test('a footnote is shown in its own message', async () => {
   const opened = vi.spyOn(window, 'open')
@@ -42,18 +41,4 @@ test('lines end where they were ended, save in code', () => {
   const lines = 'Dear <strong>Mira<br>\nLindqvist</strong>,<br>\nhello'
   expect(place.querySelector('p')?.innerHTML).toBe(lines)
   expect(place.querySelector('pre')?.textContent).toBe('a\nb\n')
-})
-
-test('only code that goes on beyond its edge fades out there', async () => {
-  const code = (line: string) => `\`\`\`\n${line}\n\`\`\``
-  const { place } = mount(
-    <article className="message assistant">
-      <div className="bubble">
-        <MessageMarkdown content={`${code('short')}\n\n${code('long '.repeat(400))}`} />
-      </div>
-    </article>,
-  )
-  const fades = () =>
-    [...place.querySelectorAll('pre')].map((shown) => getComputedStyle(shown).maskImage !== 'none')
-  await expect.poll(fades).toEqual([false, true])
 })

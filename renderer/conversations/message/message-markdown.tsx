@@ -17,7 +17,6 @@ import { keepReferences } from '../references/keep-references.ts'
 import { MessageReference } from '../references/message-reference.tsx'
 import { PersonReference } from '../references/person-reference.tsx'
 import { picturesAsLinks } from '../references/pictures-as-links.ts'
-import { markCutOff } from './mark-cut-off.ts'
 import { createRenderedTexts } from './rendered-texts.ts'
 import '#renderer/kit/editors/notes-typography.css'
 
@@ -26,7 +25,7 @@ const components: Components = {
   a: ({ href, children }) => <MessageLink href={href}>{children}</MessageLink>,
   // A wide table scrolls by itself.
   table: ({ children }) => (
-    <div ref={markCutOff} className="tableWrapper">
+    <div className="tableWrapper">
       <table>{children}</table>
     </div>
   ),
@@ -35,7 +34,6 @@ const components: Components = {
       {children}
     </td>
   ),
-  pre: ({ children }) => <pre ref={markCutOff}>{children}</pre>,
 }
 
 const isSentence = (content: ReactNode) =>

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue } from 'react'
+import { memo } from 'react'
 import { splitLiveMeetingReference } from '#common/message-text/meeting-links.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { app } from '#renderer/app/app.ts'
@@ -100,9 +100,7 @@ function isLocal(message: ChatMessage) {
 
 function Actions({ message, botId }: { message: ChatMessage; botId: string }) {
   const updateMessage = useUpdateMessage()
-  // The text comes first; what can be done with it follows when the page has a moment.
-  const isDue = useDeferredValue(true, false)
-  if (!isDue || isLocal(message)) return null
+  if (isLocal(message)) return null
   return (
     <MessageActions
       message={message}

@@ -1,5 +1,5 @@
 import { MessageCircleOff } from 'lucide-react'
-import { Fragment, startTransition, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { Fragment, useLayoutEffect, useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { Bot } from '#common/records/bot.ts'
@@ -18,6 +18,7 @@ import { useConversation } from '../conversation/conversation-data.tsx'
 import { conversations, useConversations } from '../conversations.ts'
 import { FailedMessage } from '../message/failed-message.tsx'
 import { useChatErrorToasts } from './chat-errors.ts'
+import { MessageBlock } from './message-block.tsx'
 import { splitByQuarterHour } from './transcript-messages.ts'
 import { TranscriptRow } from './transcript-row.tsx'
 import { useBotTyping } from './use-bot-typing.ts'
@@ -31,7 +32,6 @@ export function Transcript({ bot }: { bot: Bot }) {
   const mobile = usePhoneLayout()
   const { typing, activityLabel } = useBotTyping(bot)
   const shouldAnimate = useMessageEntrance(bot.id)
-  const isPainted = useIsPainted()
   const feedbackEnabled = useApp(
     ({ section, modal, pane }) => mobile && section === 'bots' && !modal && !pane,
   )
@@ -86,31 +86,33 @@ export function Transcript({ bot }: { bot: Bot }) {
         )}
         {!history.messages.length && <NoMessages bot={bot} />}
         {blocks.map(({ quarter, rows }) => (
-          <div key={quarter} className="message-block" style={{ '--rows': rows.length }}>
-            {rows.map(({ row: { message, exchanges }, previous }) => {
-              const failure = failed.get(message.id)
-              return (
-                <Fragment key={message.request_id || message.id}>
-                  <TranscriptRow
-                    message={message}
-                    exchanges={exchanges.length ? exchanges : undefined}
-                    previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
-                    previousRole={previous?.message.role}
-                    today={today}
-                    isHidden={answers.hidden.has(message.id)}
-                    botId={bot.id}
-                    botName={bot.name}
-                    answer={answers.byQuestion.get(message.id)}
-                    repliedTo={message.reply_to ? (texts.get(message.reply_to) ?? '') : undefined}
-                    isEntering={mobile && shouldAnimate(message)}
-                    hasActions={isPainted}
-                    feedbackEnabled={feedbackEnabled}
-                  />
-                  {failure && <FailedMessage entry={failure} />}
-                </Fragment>
-              )
-            })}
-          </div>
+          <MessageBlock key={quarter} rowCount={rows.length}>
+            {(isNearView) =>
+              rows.map(({ row: { message, exchanges }, previous }) => {
+                const failure = failed.get(message.id)
+                return (
+                  <Fragment key={message.request_id || message.id}>
+                    <TranscriptRow
+                      message={message}
+                      exchanges={exchanges.length ? exchanges : undefined}
+                      previousTime={(previous?.exchanges.at(-1) ?? previous?.message)?.created_at}
+                      previousRole={previous?.message.role}
+                      today={today}
+                      isHidden={answers.hidden.has(message.id)}
+                      botId={bot.id}
+                      botName={bot.name}
+                      answer={answers.byQuestion.get(message.id)}
+                      repliedTo={message.reply_to ? (texts.get(message.reply_to) ?? '') : undefined}
+                      isEntering={mobile && shouldAnimate(message)}
+                      hasActions={isNearView}
+                      feedbackEnabled={feedbackEnabled}
+                    />
+                    {failure && <FailedMessage entry={failure} />}
+                  </Fragment>
+                )
+              })
+            }
+          </MessageBlock>
         ))}
         {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
         <div className="working-place">
@@ -141,22 +143,6 @@ function AnswerAnnouncement({ from, messages }: AnswerAnnouncementProps) {
     </p>,
     document.body,
   )
-}
-
-/** False until what was rendered first is on the screen. React by itself goes on before the browser has painted. */
-function useIsPainted() {
-  const [isPainted, setIsPainted] = useState(false)
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => startTransition(() => setIsPainted(true)))
-    })
-    return () => {
-      cancelAnimationFrame(frame)
-      clearTimeout(timer)
-    }
-  }, [])
-  return isPainted
 }
 
 /** In place of messages: the wait for them, why they are missing, or who the user is about to write to. */
