@@ -11,7 +11,7 @@ import { createSyncRecording } from '#main/recording/upload/sync-recording.ts'
 
 const size = 200 * 1024 * 1024
 const partSize = 8 * 1024 * 1024
-const rounds = 5
+const rounds = 10
 const partCount = Math.ceil(size / partSize)
 
 const [apiUrl = '', token = '', owner = ''] = process.argv.slice(2)
