@@ -34,6 +34,7 @@ test.each([
     },
   )
   await signInThroughBrowser(page, service, app)
+  await page.getByRole('button', { name: 'Actions', exact: true }).click()
   const { access_token } = service.signIn('mira@example.com')
   async function ask(path: string, init?: RequestInit) {
     const headers = { Authorization: `Bearer ${access_token}`, 'Content-Type': 'application/json' }
@@ -53,6 +54,10 @@ test.each([
   await overlay.getByLabel('Ask your main bot').fill('What did we say about the launch?')
   await overlay.getByRole('button', { name: 'Send message' }).click()
   await overlay.getByRole('article', { name: /reply$/ }).waitFor()
+  // Read there, it isn't new in the main window any more.
+  await expect
+    .poll(() => ask('/bots'))
+    .toContainEqual(expect.objectContaining({ name: 'Tandelo', unread: 0 }))
 
   writePlayedCall(callFile, { ...call, end: Date.now() })
   // A call may drop out for twelve seconds, and a busy computer is slow to tell.

@@ -115,6 +115,7 @@ export function createRecordingTray(
     configure: commands.configure,
     question: live.question,
     upload: live.upload,
+    answersAreSeen: () => engine.liveMeeting?.answersAreSeen(),
     endPromptReady: meetingEnd.promptIsShown,
   })
 

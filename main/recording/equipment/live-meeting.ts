@@ -41,6 +41,8 @@ export type LiveMeeting = {
   uploadAttachment: (id: string, name: string, mimeType: string, bytes: Uint8Array) => Promise<Attachment>
   snapshotForChat: (requestId: string, botId: string) => Promise<TranscriptSnapshot>
   acknowledgeChat: (requestId: string) => Promise<void>
+  /** What the bot has answered so far is on view outside its conversation, which then counts as read, too. */
+  answersAreSeen: () => void
 
   /** Ends everything at once. Resolves when nothing is on its way any more that would make the meeting known. */
   cancel: () => Promise<void>

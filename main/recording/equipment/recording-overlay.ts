@@ -9,6 +9,8 @@ type OverlayRequests = {
   configure: (isOpen: boolean) => void
   question: (content: string, requestId: string, attachmentIds?: string[]) => Promise<unknown>
   upload: (file: LiveAttachmentUpload) => Promise<Attachment>
+  /** What the meeting's bot has answered so far is on view. */
+  answersAreSeen: () => void
   /** The end prompt with this id is really on screen. */
   endPromptReady: (id: string) => void
 }

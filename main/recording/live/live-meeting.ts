@@ -280,6 +280,10 @@ export class LiveMeeting implements RecordedMeeting {
     this.#questions.acknowledge(requestId)
   }
 
+  answersAreSeen() {
+    this.#questions.answersAreSeen()
+  }
+
   async cancel() {
     this.dispose()
     await this.#creation?.catch(() => {})

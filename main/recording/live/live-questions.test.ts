@@ -71,6 +71,26 @@ test('an answer is found also without news of it', async () => {
   expect(meeting.state).toMatchObject({ working: false, replies: [{ role: 'assistant' }] })
 })
 
+test('answers that were seen leave nothing unread, but hide nothing else that the bot has written', async () => {
+  const { meeting, play, account } = await startLive()
+  const bot = account.bots.find(({ id }) => id === meeting.botId)
+  async function askAndRead() {
+    await meeting.question('Who writes to them?', crypto.randomUUID())
+    await play(1, meeting)
+    meeting.answersAreSeen()
+    await play(1, meeting)
+    return bot?.unread
+  }
+  await play(6, meeting)
+  const report = { id: 'report', role: 'assistant', kind: 'text', content: 'Ready.', data: {} } as const
+  account.messages.set(meeting.botId ?? '', [{ ...report, created_at: '2026-05-04T09:00:00.000Z' }])
+  Object.assign(bot ?? {}, { unread: 1 })
+  expect(await askAndRead()).toBe(2)
+  // Its user opens the conversation.
+  Object.assign(bot ?? {}, { unread: 0 })
+  expect(await askAndRead()).toBe(0)
+})
+
 test('files are uploaded once each, and only asked about when they have arrived', async () => {
   const { meeting, play, service } = await startLive()
   await play(3, meeting)

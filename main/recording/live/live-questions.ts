@@ -5,6 +5,7 @@ import { createLiveAttachments, type LiveFile } from './live-attachments.ts'
 import { createLiveChat } from './live-chat.ts'
 import { type LiveTranscriptCache, openLiveTranscriptCache } from './live-transcript-cache.ts'
 import type { Api, Fetch } from './meeting-requests.ts'
+import { createAnswerReading } from './read-answers.ts'
 import { createRunActivity } from './run-activity.ts'
 
 /** Questions can be asked, also while the connection is being mended. */
@@ -37,6 +38,7 @@ export function createLiveQuestions(options: Options) {
     followRun: (run) =>
       activity.join(run, answerer && { owner, bot: answerer.bot, base: answerer.runtimeUrl }),
   })
+  const readAnswers = createAnswerReading(api, state)
   let answerer: Answerer | undefined
   let cache: LiveTranscriptCache | undefined
   /** Whether the service has done all it does with the recording: nothing here is needed any more then. */
@@ -100,6 +102,10 @@ export function createLiveQuestions(options: Options) {
 
     expectQuestions: chat.expectQuestions,
     refreshSoon: chat.refreshSoon,
+    /** Its user sees what has been answered so far. */
+    answersAreSeen() {
+      if (answerer) void readAnswers(answerer.bot)
+    },
     /** Asks whether the service still works on the recording, once its transcript is complete. */
     async checkProcessing() {
       if (state.status !== 'complete' || processing !== 'running') return

@@ -31,7 +31,7 @@ type Point = { x: number; y: number }
  */
 export const createRecordingOverlay =
   ({ electron, platform, file }: Surroundings): CreateOverlay =>
-  ({ state: read, command, configure, question, upload, endPromptReady }) => {
+  ({ state: read, command, configure, question, upload, answersAreSeen, endPromptReady }) => {
     const { screen } = electron
     const isMac = platform === 'darwin'
     const isWindows = platform === 'win32'
@@ -53,6 +53,7 @@ export const createRecordingOverlay =
     }
     const pushState = () => messages.push('recorder-overlay-state', stateNow())
     const meeting = () => read().live?.id
+    const isChatOpen = () => needs.chatHeight > 0
 
     /** Clicks beside the card go to what lies below. Its page still hears where the pointer is. */
     function letThrough(isThrough: boolean) {
@@ -181,6 +182,7 @@ export const createRecordingOverlay =
         if (!Number.isFinite(height) || height < 0) return
         needs.chatHeight = Math.min(100_000, Math.ceil(height))
         place()
+        if (isChatOpen()) answersAreSeen()
       }),
       messages.hear('recorder-overlay-size', (width) => {
         if (!(width >= 40 && width <= 504) || isHeadsUp(read())) return
@@ -206,6 +208,7 @@ export const createRecordingOverlay =
         const wasVisible = window.isVisible()
         place()
         pushState()
+        if (isChatOpen()) answersAreSeen()
         if (wasVisible) return
         letThrough(true)
         window.showInactive()
@@ -215,7 +218,7 @@ export const createRecordingOverlay =
         const isListening = deadline !== null || phase === 'recording'
         if (window?.isVisible()) messages.push('recorder-overlay-level', isListening ? level : 0)
       },
-      isChatOpen: () => needs.chatHeight > 0,
+      isChatOpen,
       destroy() {
         for (const end of endings) end()
         window?.destroy()
