@@ -6,13 +6,14 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
+const { meetingTarget } = await import('#renderer/app/place.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
 const { Meetings } = await import('./meetings.tsx')
 
-async function openMeetings() {
-  await page.viewport(1280, 840)
-  app().go({ section: 'meetings' })
+async function openMeetings(opened = '', height = 840) {
+  await page.viewport(1280, height)
+  app().go({ section: 'meetings', meetingTarget: meetingTarget(opened) })
   const { place } = mount(<Meetings references={{ has: () => false, toggle() {} }} />)
   Object.assign(place.style, { display: 'grid', height: '100vh' })
 }
@@ -30,6 +31,18 @@ test('leads to the meeting that is opened, and back to its row, with the list as
   await expect.element(row).toHaveFocus()
   expect(row.element()).toBe(drawn)
   await expect.element(manage).toBeVisible()
+})
+
+test('leads to the row of a meeting that the page was loaded with, also from the composer', async () => {
+  const oldest = (await app().account.api<Meeting[]>('/meetings')).at(-1) as Meeting
+  await openMeetings(oldest.id, 300)
+  const composer = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => composer.remove())
+  composer.focus()
+  app().close({ meetingTarget: null })
+  const row = page.getByRole('button', { name: new RegExp(`^${oldest.title}`) })
+  await expect.element(row).toBeInViewport()
+  await expect.element(composer).toHaveFocus()
 })
 
 test('leads back to the list from a meeting that was deleted elsewhere', async () => {
