@@ -1,9 +1,10 @@
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { account } from './account.ts'
+import type { ChatPage } from '#common/records/chat-message.ts'
+import { account, perAccount } from './account.ts'
 import { chatCache } from './chat-history/chat-cache.ts'
 import { createConversationHistory } from './chat-history/conversation-history.ts'
-import { createTranscriptScroll } from './chat-history/transcript-scroll.ts'
+import { createTranscriptScroll, type ReadingPlace } from './chat-history/transcript-scroll.ts'
 import { apiBase } from './client.ts'
 
 export { peekChat } from './chat-history/chat-cache.ts'
@@ -53,17 +54,24 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
   }
 }
 
-/** Where the conversation that was on view last was left. Elsewhere another bot may be chosen meanwhile. */
-let left = { key: '', distance: 0 }
+/** How the conversation that was on view last was left. Elsewhere another bot may be chosen meanwhile. */
+const lastView = perAccount(() => ({ left: undefined as Left | undefined }))
+type Left = { key: string; page: ChatPage; place: ReadingPlace }
 
 function openConversation(owner: Id, bot: Id, target: Id) {
   const isChosen = Boolean(owner && bot)
   const key = isChosen ? `${apiBase()}:${owner}:${bot}` : ''
+  const view = lastView()
+  const findLeft = () => (view.left?.key === key && !target ? view.left : undefined)
   const transcript = createTranscriptScroll({
     follows: !target,
-    start: key === left.key && !target ? left.distance : 0,
-    keepPlace(distance) {
-      left = { key, distance: target ? 0 : distance }
+    takePlace() {
+      const place = findLeft()?.place
+      view.left = undefined
+      return place
+    },
+    keepPlace(place) {
+      view.left = place && { key, place, page: history.store.getState().page }
     },
     nearTop() {
       // After a failure the user decides when to try again.
@@ -74,6 +82,7 @@ function openConversation(owner: Id, bot: Id, target: Id) {
     bot: (isChosen && bot) || undefined,
     key,
     target: target || undefined,
+    left: findLeft()?.page,
     api: account().api,
     cache: chatCache,
     beforeOlder: transcript.holdPosition,
@@ -81,7 +90,7 @@ function openConversation(owner: Id, bot: Id, target: Id) {
   /** Shows what is about to appear at the end, also of the conversation that is opened next. */
   function pin() {
     transcript.atBottom.current = true
-    left = { key: '', distance: 0 }
+    view.left = undefined
   }
   return { history, transcript: { ...transcript, pin } }
 }

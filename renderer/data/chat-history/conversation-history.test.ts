@@ -38,8 +38,8 @@ function setUp(database = crypto.randomUUID()) {
         fail: () => reject(new Error('offline')),
       }),
     )
-  const open = (bot: string, target?: string) => {
-    const history = createConversationHistory({ bot, key: bot, target, api, cache, beforeOlder() {} })
+  const open = (bot: string, target?: string, left?: ChatPage) => {
+    const history = createConversationHistory({ bot, key: bot, target, left, api, cache, beforeOlder() {} })
     return { ...history, close: history.open() }
   }
   /** Answers the request sent last. */
@@ -117,6 +117,13 @@ it('never shows a cached page over one that the service has sent', async () => {
   stored.resolve(page(1, 2))
   await stored.promise
   expect(shown(history)).toEqual([5, 6, false])
+})
+
+it('opens with the older messages that its reader had before, if the newest still meet them', async () => {
+  const { cache, open } = setUp()
+  await cache.write('a', page(60, 109))
+  expect(shown(open('a', undefined, page(10, 99)))).toEqual([10, 109, true])
+  expect(shown(open('a', undefined, page(1, 50, false)))).toEqual([60, 109, true])
 })
 
 it('drops what arrives for a conversation that was left, also when it is open again', async () => {

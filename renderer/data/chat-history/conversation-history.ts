@@ -12,6 +12,8 @@ type Options = {
   key: string
   /** Shows the messages around this one instead of the newest; nothing of that is cached. */
   target: string | undefined
+  /** What its user had on the page when they left it for another place, with all older messages. */
+  left?: ChatPage
   api: <Answer>(path: string) => Promise<Answer>
   cache: ChatCache
   /** Called just before older messages appear above the shown ones. */
@@ -21,8 +23,10 @@ type Options = {
 const emptyPage: ChatPage = { messages: [], has_more: false }
 
 /** The shown messages of one opened conversation. Opening another one makes another history; this one then ends. */
-export function createConversationHistory({ bot, key, target, api, cache, beforeOlder }: Options) {
-  const remembered = target === undefined ? cache.peek(key) : undefined
+export function createConversationHistory(options: Options) {
+  const { bot, key, target, left = emptyPage, api, cache, beforeOlder } = options
+  const cached = target === undefined ? cache.peek(key) : undefined
+  const remembered = cached && keepOlder(left, cached)
   const store = createStore(() => ({
     page: remembered ?? emptyPage,
     /** Whether `page` is what there is to show, rather than nothing yet. */

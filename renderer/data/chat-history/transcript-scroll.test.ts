@@ -1,13 +1,17 @@
 import { expect, onTestFinished, test } from 'vitest'
-import { createTranscriptScroll } from './transcript-scroll.ts'
+import { createTranscriptScroll, type ReadingPlace } from './transcript-scroll.ts'
 
 /** 1000 pixels of messages, below what only screen readers are told. */
-function showTranscript(options: Partial<Parameters<typeof createTranscriptScroll>[0]> = {}) {
+function showTranscript({
+  rows = [],
+  ...options
+}: Partial<Parameters<typeof createTranscriptScroll>[0]> & { rows?: string[] } = {}) {
   const view = document.body.appendChild(document.createElement('div'))
   view.style = 'height: 100px; overflow: auto'
   view.append(document.createElement('div'))
   const content = view.appendChild(document.createElement('div'))
   content.style.height = '1000px'
+  content.innerHTML = rows.join('')
   const transcript = createTranscriptScroll({ follows: true, nearTop() {}, ...options })
   const detach = transcript.scroll(view)
   onTestFinished(() => {
@@ -56,24 +60,6 @@ test('goes to the bottom also while older messages are about to appear', async (
   expect(shown).toEqual([false])
 })
 
-test('stands where its reader left it for another place', async () => {
-  const { view, transcript } = showTranscript()
-  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
-  view.scrollTop = 400
-  await expect.poll(() => transcript.atBottom.current).toBe(false)
-  const again = view.cloneNode(true) as HTMLElement
-  const messages = again.lastElementChild as HTMLElement
-  // The newest messages come first.
-  messages.style.height = '300px'
-  view.replaceWith(again)
-  onTestFinished(() => again.remove())
-  again.onscroll = transcript.onScroll
-  transcript.scroll(again)
-  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
-  messages.style.height = '1000px'
-  await expect.poll(() => again.scrollTop).toBe(400)
-})
-
 test('a phone’s keyboard pushes up what its user reads, and lets it down again', async () => {
   const { view, transcript } = showTranscript()
   for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
@@ -88,19 +74,36 @@ test('a phone’s keyboard pushes up what its user reads, and lets it down again
   await expect.poll(() => view.scrollTop).toBe(400)
 })
 
-test('tells where it was left, for the one that takes its place when its reader comes back', async () => {
-  let kept: number | undefined
-  const keepPlace = (distance: number) => {
-    kept = distance
+test('stands at the message where its reader left it, whatever room those around it take by then', async () => {
+  let kept: ReadingPlace | undefined
+  const keeping = {
+    takePlace: () => kept,
+    keepPlace(place?: ReadingPlace) {
+      kept = place
+    },
   }
-  const first = showTranscript({ keepPlace })
-  first.view.scrollTop = 400
+  const rows = (height: number) =>
+    Array.from(
+      { length: 10 },
+      (_, row) => `<p id="message-${row}" style="margin: 0; height: ${height}px"></p>`,
+    )
+  const first = showTranscript(keeping)
+  first.content.innerHTML = rows(100).join('')
+  first.view.scrollTop = 430
   await expect.poll(() => first.transcript.atBottom.current).toBe(false)
   first.detach?.()
-  expect(kept).toBe(500)
-  expect(showTranscript({ start: kept }).view.scrollTop).toBe(400)
-  const other = showTranscript({ keepPlace })
-  expect(kept).toBe(0)
-  other.detach?.()
-  expect(kept).toBe(0)
+  expect(kept).toEqual({ message: 'message-4', top: -30 })
+
+  const { view, content, transcript, detach } = showTranscript({ ...keeping, rows: rows(50) })
+  expect(view.scrollTop).toBe(230)
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  content.style.height = 'auto'
+  content.innerHTML = rows(200).join('')
+  await expect.poll(() => view.scrollTop).toBe(830)
+  transcript.scrollToBottom()
+  detach?.()
+  expect(kept).toBeUndefined()
+
+  kept = { message: 'message-gone', top: 0 }
+  expect(showTranscript(keeping).view.scrollTop).toBe(900)
 })

@@ -4,21 +4,24 @@ import { createStore } from 'zustand/vanilla'
 const followDistance = 100
 const loadDistance = 160
 
+/** The first message in sight, and how far below the view's upper edge it begins. */
+export type ReadingPlace = { message: string; top: number }
+
 type Options = {
   /** Whether the transcript starts at its bottom and follows it. */
   follows: boolean
   nearTop: () => void
-  /** How far above its bottom the transcript begins, in pixels. */
-  start?: number
-  /** Told how far above the bottom it was when it left the page: 0 if it followed that, and as long as it is there. */
-  keepPlace?: (distance: number) => void
+  /** Asked when the transcript comes onto the page. Without a place it starts at its bottom. */
+  takePlace?: () => ReadingPlace | undefined
+  /** Told when it leaves the page; without a place if it followed its bottom. */
+  keepPlace?: (place: ReadingPlace | undefined) => void
 }
 
 /** Keeps the messages that the user looks at in place while others appear around them. */
-export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace }: Options) {
+export function createTranscriptScroll({ follows, nearTop, takePlace, keepPlace }: Options) {
   const store = createStore(() => ({ showScrollToBottom: false }))
   /** Shared with the view, which may set it before it adds what should stay in sight. */
-  const atBottom = { current: start === 0 }
+  const atBottom = { current: true }
   let element: HTMLElement | null = null
   /** Where the transcript was before the user scrolls. */
   let lastTop = 0
@@ -26,9 +29,9 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace 
   let height = 0
   let held: { height: number; top: number } | undefined
   /** How far above the bottom the user was last. */
-  let distance = start
-  /** On the way back there from another place: the newest messages are drawn first, and too few for it. */
-  let isReturning = false
+  let distance = 0
+  /** Where the user has come back to. Messages take their room only once they are near the view, and push it away. */
+  let returning: ReadingPlace | undefined
   /** On the way to the bottom with animation: what it passes is not where the user wants to be. */
   let glide: { passed: number; target: number } | undefined
 
@@ -42,44 +45,47 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace 
     if (showScrollToBottom !== store.getState().showScrollToBottom) store.setState({ showScrollToBottom })
   }
 
-  /** Until the messages reach up to there. */
-  function goOnReturning(scrolled: HTMLElement) {
-    if (!isReturning) return
-    const top = scrolled.scrollHeight - scrolled.clientHeight - distance
-    moveTo(scrolled, top)
-    isReturning = top < 0
+  function returnTo(place: ReadingPlace, scrolled: HTMLElement) {
+    const message = scrolled.querySelector(`#${CSS.escape(place.message)}`)
+    // So much was written meanwhile that the service's newest messages don't reach up to there.
+    if (!message) return scrollToBottom()
+    moveTo(scrolled, scrolled.scrollTop + topIn(scrolled, message) - place.top)
+    distance = distanceFromBottom(scrolled)
   }
 
   /** The `ref` of the element that scrolls. */
   function scroll(attached: HTMLElement | null) {
     element = attached
     if (!attached) return
-    keepPlace?.(0)
+    returning = takePlace?.()
+    atBottom.current = follows && !returning
     let width = attached.clientWidth
     height = attached.clientHeight
     const sizes = new ResizeObserver(() => {
-      const isCut = attached.clientHeight !== height && attached.clientWidth === width
+      const growth = attached.clientHeight - height
+      const isCut = growth !== 0 && attached.clientWidth === width
       width = attached.clientWidth
       height = attached.clientHeight
       // Pictures, cards and the composer take their room after the messages are on the page.
       if (follows && atBottom.current && !glide) moveTo(attached, attached.scrollHeight)
-      else if (isReturning) goOnReturning(attached)
       // A phone's keyboard pushes up what its user reads and wants to answer, and lets it down again.
-      else if (isCut && !glide) moveTo(attached, attached.scrollHeight - height - distance)
+      else if (returning) {
+        if (isCut) returning.top += growth
+        returnTo(returning, attached)
+      } else if (isCut && !glide) moveTo(attached, attached.scrollHeight - height - distance)
       else distance = distanceFromBottom(attached)
       measure()
     })
     sizes.observe(attached)
     // The room that the messages leave for the composer is their padding.
     for (const child of attached.children) sizes.observe(child, { box: 'border-box' })
-    isReturning = !atBottom.current
-    goOnReturning(attached)
+    if (returning) returnTo(returning, attached)
     settle()
     return () => {
       element = null
       glide = undefined
       sizes.disconnect()
-      keepPlace?.(atBottom.current ? 0 : distance)
+      keepPlace?.(atBottom.current ? undefined : readingPlace(attached))
     }
   }
 
@@ -97,10 +103,10 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace 
   }
 
   function onScroll() {
-    if (!element || (isReturning && element.scrollTop === lastTop)) return
+    if (!element || (returning && element.scrollTop === lastTop)) return
     // The browser has moved it for its new size, and not the user: the observer is about to put that right.
     if (element.clientHeight !== height) return
-    isReturning = false
+    returning = undefined
     if (glide && isGliding(element, glide)) {
       glide.passed = element.scrollTop
       return
@@ -118,7 +124,7 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace 
 
   function scrollToBottom(animate = false) {
     atBottom.current = true
-    isReturning = false
+    returning = undefined
     // Older messages may be about to appear: the place that was kept for them is of no interest any more.
     held = undefined
     const isSmooth = animate && !matchMedia('(prefers-reduced-motion: reduce)').matches
@@ -134,6 +140,20 @@ export function createTranscriptScroll({ follows, nearTop, start = 0, keepPlace 
 
 function distanceFromBottom({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
   return scrollHeight - scrollTop - clientHeight
+}
+
+const topIn = (view: Element, message: Element) =>
+  message.getBoundingClientRect().top - view.getBoundingClientRect().top
+
+function readingPlace(view: HTMLElement): ReadingPlace | undefined {
+  const upperEdge = view.getBoundingClientRect().top
+  for (const message of view.querySelectorAll('[id^="message-"]')) {
+    // Measuring what the browser skips would have it laid out.
+    if (!message.checkVisibility({ contentVisibilityAuto: true })) continue
+    if (message.getBoundingClientRect().bottom > upperEdge)
+      return { message: message.id, top: topIn(view, message) }
+  }
+  return undefined
 }
 
 /** Whether the transcript is still under way, and the user has not turned it back. */
