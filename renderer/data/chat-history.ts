@@ -38,7 +38,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     initialLoading: Boolean(owner && bot) && !isReady,
     readError,
     isRetrying,
-    isTargetGone: state.isTargetGone,
+    isTargetOver: state.isTargetOver,
     loadingOlder,
     historyError,
     showScrollToBottom,
@@ -73,6 +73,7 @@ function openConversation(owner: Id, bot: Id, target: Id) {
     keepPlace(place) {
       view.left = place && { key, place, page: history.store.getState().page }
     },
+    nearBottom: () => void history.loadNewer(),
     nearTop() {
       // After a failure the user decides when to try again.
       if (!history.store.getState().historyError) void history.loadOlder()

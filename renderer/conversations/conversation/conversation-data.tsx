@@ -61,10 +61,10 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   const visible = useMemo(() => visibleMessages(messages, outgoing), [messages, outgoing])
   const rows = useMemo(() => groupExchangeMessages(visible, selected ?? ''), [visible, selected])
 
-  const { refresh, isMissing, isTargetGone } = history
+  const { refresh, isMissing, isTargetOver } = history
   useLayoutEffect(() => {
-    if (isTargetGone) app().set({ messageTarget: null })
-  }, [isTargetGone])
+    if (isTargetOver) app().set({ messageTarget: null })
+  }, [isTargetOver])
 
   useEffect(() => {
     if (selected) return conversations().openConversation(selected, { refresh, isMissing })

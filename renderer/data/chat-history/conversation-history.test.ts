@@ -160,6 +160,24 @@ it('shows the messages around a target without touching the cache', async () => 
   expect(cache.peek('a')).toEqual(page(90, 99))
 })
 
+it('goes on below a target down to the newest messages, and keeps them while the target is read again', async () => {
+  const { answers, cache, open, read } = setUp()
+  const history = open('a', 'm100')
+  await read(history.refresh(), messages(75, 124))
+  await read(history.loadNewer(), messages(99, 148))
+  expect(answers.at(-1)?.path).toBe('/bots/a/messages?around=m124')
+  await read(history.refresh(), messages(75, 124))
+  expect(shown(history)).toEqual([75, 148, true])
+
+  const failing = history.loadNewer()
+  answers.at(-1)?.fail()
+  await failing
+  expect(history.store.getState().isTargetOver).toBe(false)
+  await read(history.loadNewer(), messages(123, 148))
+  expect(history.store.getState().isTargetOver).toBe(true)
+  expect(cache.peek('a')).toEqual(page(99, 148))
+})
+
 it('loads one older page at a time, and drops it when its place is gone', async () => {
   const { answers, open, read } = setUp()
   const history = open('a')

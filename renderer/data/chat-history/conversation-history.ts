@@ -26,7 +26,7 @@ const emptyPage: ChatPage = { messages: [], has_more: false }
 export function createConversationHistory(options: Options) {
   const { bot, key, target, left = emptyPage, api, cache, beforeOlder } = options
   const cached = target === undefined ? cache.peek(key) : undefined
-  const remembered = cached && keepOlder(left, cached)
+  const remembered = cached && joinPages(left, cached)
   const store = createStore(() => ({
     page: remembered ?? emptyPage,
     /** Whether `page` is what there is to show, rather than nothing yet. */
@@ -35,15 +35,17 @@ export function createConversationHistory(options: Options) {
     readError: undefined as unknown,
     /** It is asked once more. */
     isRetrying: false,
-    /** The service doesn't have the message any more that these should be around. */
-    isTargetGone: false,
+    /** The newest messages are due instead: the service has lost the target, or its reader has come down to them. */
+    isTargetOver: false,
     loadingOlder: false,
     historyError: '',
   }))
   const messagesPath = bot === undefined ? '' : requestPath('bots', bot, 'messages')
   const newestPath = `${messagesPath}?page=true&limit=${pageSize}`
+  const pathAround = (message: string) => `${messagesPath}?around=${encodeURIComponent(message)}`
   let isOpen = true
   let hasServiceRead = false
+  let isLoadingNewer = false
 
   function open() {
     isOpen = true
@@ -63,20 +65,21 @@ export function createConversationHistory(options: Options) {
     if (bot === undefined) return undefined
     if (store.getState().readError) store.setState({ readError: undefined, isRetrying: true })
     try {
-      const path = target === undefined ? newestPath : `${messagesPath}?around=${encodeURIComponent(target)}`
-      const answer = await api<ChatPage | ChatMessage[]>(path)
+      const answer = await api<ChatPage | ChatMessage[]>(
+        target === undefined ? newestPath : pathAround(target),
+      )
       if (!isOpen) return undefined
       const read = Array.isArray(answer)
         ? { messages: fillGaps(answer), has_more: target !== undefined || answer.length >= pageSize }
         : { ...answer, messages: fillGaps(answer.messages) }
-      const page = target === undefined ? keepOlder(store.getState().page, read) : read
+      const page = joinPages(store.getState().page, read, target !== undefined)
       hasServiceRead = true
       store.setState({ page })
       if (target === undefined) void cache.write(key, read)
       return page.messages
     } catch (error) {
       if (target !== undefined && statusOf(error) === 404) {
-        store.setState({ isTargetGone: true })
+        store.setState({ isTargetOver: true })
         return undefined
       }
       if (isOpen && !hasServiceRead) store.setState({ readError: error })
@@ -106,6 +109,26 @@ export function createConversationHistory(options: Options) {
     }
   }
 
+  /** Below a target; the newest messages have nothing below them. */
+  async function loadNewer() {
+    const last = store.getState().page.messages.at(-1)
+    if (target === undefined || !last || isLoadingNewer) return
+    isLoadingNewer = true
+    try {
+      const messages = fillGaps(await api<ChatMessage[]>(pathAround(last.id)))
+      if (!isOpen) return
+      const page = joinPages(store.getState().page, { messages, has_more: true }, true)
+      if (page.messages.at(-1)?.id === last.id) {
+        void cache.write(key, page)
+        store.setState({ isTargetOver: true })
+      } else store.setState({ page })
+    } catch {
+      // The next move down tries again, and the button to the newest message is there.
+    } finally {
+      isLoadingNewer = false
+    }
+  }
+
   /** Replaces the message with the same id: a shown one, or what the conversation opens with after it was left. */
   function updateMessage(message: ChatMessage) {
     const page = isOpen ? store.getState().page : cache.peek(key)
@@ -121,7 +144,7 @@ export function createConversationHistory(options: Options) {
     return readError !== undefined && !page.messages.length
   }
 
-  return { store, open, refresh, isMissing, loadOlder, updateMessage }
+  return { store, open, refresh, isMissing, loadOlder, loadNewer, updateMessage }
 }
 
 /** Messages without a text or without details come with nulls. One of them must not keep a conversation from showing. */
@@ -129,14 +152,16 @@ function fillGaps(messages: ChatMessage[]) {
   return messages.map((message) => ({ ...message, content: message.content ?? '', data: message.data ?? {} }))
 }
 
-/** The newest page, below the older messages that the user has already loaded if the two still meet. */
-function keepOlder(shown: ChatPage, newest: ChatPage): ChatPage {
-  const [first] = newest.messages
-  const ids = new Set(newest.messages.map(({ id }) => id))
-  if (!first || !newest.has_more || !shown.messages.some(({ id }) => ids.has(id))) return newest
-  const older = shown.messages.filter(
-    ({ created_at, id }) =>
-      created_at < first.created_at || (created_at === first.created_at && id < first.id),
-  )
-  return { messages: [...older, ...newest.messages], has_more: shown.has_more }
+/** The page that was read, with the shown messages before it, and if wanted those after it, if the two still meet. */
+function joinPages(shown: ChatPage, read: ChatPage, keepsNewer = false): ChatPage {
+  const [first] = read.messages
+  const last = read.messages.at(-1)
+  const ids = new Set(read.messages.map(({ id }) => id))
+  if (!first || !last || !read.has_more || !shown.messages.some(({ id }) => ids.has(id))) return read
+  const older = shown.messages.filter((message) => isBefore(message, first))
+  const newer = keepsNewer ? shown.messages.filter((message) => isBefore(last, message)) : []
+  return { messages: [...older, ...read.messages, ...newer], has_more: shown.has_more }
 }
+
+const isBefore = (one: ChatMessage, other: ChatMessage) =>
+  one.created_at < other.created_at || (one.created_at === other.created_at && one.id < other.id)

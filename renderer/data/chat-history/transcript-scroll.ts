@@ -11,6 +11,7 @@ type Options = {
   /** Whether the transcript starts at its bottom and follows it. */
   follows: boolean
   nearTop: () => void
+  nearBottom?: () => void
   /** Asked when the transcript comes onto the page. Without a place it starts at its bottom. */
   takePlace?: () => ReadingPlace | undefined
   /** Told when it leaves the page; without a place if it followed its bottom. */
@@ -18,7 +19,7 @@ type Options = {
 }
 
 /** Keeps the messages that the user looks at in place while others appear around them. */
-export function createTranscriptScroll({ follows, nearTop, takePlace, keepPlace }: Options) {
+export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace, keepPlace }: Options) {
   const store = createStore(() => ({ showScrollToBottom: false }))
   /** Shared with the view, which may set it before it adds what should stay in sight. */
   const atBottom = { current: true }
@@ -120,6 +121,7 @@ export function createTranscriptScroll({ follows, nearTop, takePlace, keepPlace 
     if (distance < followDistance) atBottom.current = true
     else if (isUp) atBottom.current = false
     if (element.scrollTop < loadDistance) nearTop()
+    if (distance < loadDistance) nearBottom?.()
   }
 
   function scrollToBottom(animate = false) {
