@@ -7,6 +7,7 @@ import { enqueueMessage, type MessageBody, messageOutbox } from '#renderer/data/
 import { onAttachmentStored, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
 import { createBotChanges } from './bot-changes.ts'
+import { createVoiceRecorder, type VoiceRecorder } from './composer/voice-recorder.ts'
 import { blur, focusComposer, transcript } from './composer-handle.ts'
 import { createConversationRefresh } from './conversation-refresh.ts'
 import { followPlace } from './follow-place.ts'
@@ -50,6 +51,7 @@ export function createConversations(app: App, services: Services) {
   app.account.signal.addEventListener('abort', onAttachmentStored(attachments.markStored))
   const refresh = createConversationRefresh(context)
   const sending = createSending(context, { attachments, refreshBot: refresh.refreshBot })
+  const voices = new Map<string, VoiceRecorder>()
 
   function setDraft(key: string, text: string) {
     set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
@@ -63,6 +65,21 @@ export function createConversations(app: App, services: Services) {
   /** After a control that is gone once it was pressed. On a phone the keyboard would come up unasked. */
   function goOnWriting() {
     if (!app.isPhone()) services.focusComposer()
+  }
+
+  /** Takes dictation in a bot's conversation. What couldn't be transcribed stays there, like what is written. */
+  function voiceOf(bot: string) {
+    const voice =
+      voices.get(bot) ??
+      createVoiceRecorder({
+        onResult: (transcript, send) => void sending.takeDictation(transcript, send),
+        onBusy(isBusy) {
+          set({ voiceBusy: isBusy })
+          if (!isBusy) goOnWriting()
+        },
+      })
+    voices.set(bot, voice)
+    return voice
   }
 
   async function markRead(bot: string) {
@@ -99,6 +116,7 @@ export function createConversations(app: App, services: Services) {
     ...createBotChanges(context),
     setDraft,
     goOnWriting,
+    voiceOf,
     markRead,
     openMobileChat,
     closeExchange,

@@ -6,6 +6,7 @@ import { ComposerAttachments } from '#renderer/conversations/attachments/compose
 import { FilePreview } from '#renderer/conversations/attachments/file-preview.tsx'
 import { ComposerInput, type ComposerPicker } from '#renderer/conversations/composer/composer-input.tsx'
 import { VoiceInput } from '#renderer/conversations/composer/voice-input.tsx'
+import { createVoiceRecorder } from '#renderer/conversations/composer/voice-recorder.ts'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { sampleBot } from './sample-bot.ts'
@@ -58,6 +59,7 @@ function Composer({
   const [picker, setPicker] = useState<ComposerPicker | null>(
     open ? { kind: open, left: 40, top: 400, nonce: 1 } : null,
   )
+  const [voice] = useState(() => createVoiceRecorder({ onResult: setDraft, onBusy: nothing }))
   const [bot] = bots
   if (!bot) return null
   const pick = (kind: '@' | '#') => (
@@ -88,12 +90,7 @@ function Composer({
       />
       <div className="row">
         <ComposerAttachments onFiles={nothing} />
-        <VoiceInput
-          onResult={setDraft}
-          onBusy={nothing}
-          hasContent={draft !== ''}
-          leading={open && pick('@')}
-        >
+        <VoiceInput voice={voice} hasContent={draft !== ''} leading={open && pick('@')}>
           <IconButton title={t('Send message')} className="send" disabled={!draft}>
             <ArrowUp aria-hidden />
           </IconButton>

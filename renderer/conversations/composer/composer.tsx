@@ -46,6 +46,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const {
     attachments,
     sending: sends,
+    voiceOf,
     set,
     setDraft,
     focusComposer,
@@ -171,14 +172,9 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             closePicker={() => set({ picker: null })}
           />
           <VoiceInput
-            key={`voice:${bot.id}`}
+            voice={voiceOf(bot.id)}
             hasContent={hasContent}
             disabled={isBusy}
-            onBusy={(busy) => {
-              set({ voiceBusy: busy })
-              if (!busy) goOnWriting()
-            }}
-            onResult={(transcript, send) => void sends.takeDictation(transcript, send)}
             leading={
               inLibrary ? (
                 <PickerButtons disabled={isBusy} />

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import type { VoiceRecorder } from './voice-recorder.ts'
 
 const onResult = vi.fn<(text: string, send: boolean) => void>()
 const onBusy = vi.fn<(isBusy: boolean) => void>()
@@ -24,9 +25,9 @@ beforeEach(async () => {
   await page.viewport(1000, 700)
 })
 
-const show = (props: { hasContent?: boolean } = {}) =>
+const show = (props: { hasContent?: boolean; voice?: VoiceRecorder } = {}) =>
   mount(
-    <VoiceInput onResult={onResult} onBusy={onBusy} {...props}>
+    <VoiceInput voice={createVoiceRecorder({ onResult, onBusy })} {...props}>
       <button type="button">Send message</button>
     </VoiceInput>,
   )
@@ -175,6 +176,23 @@ test('what was said while the connection was lost needn’t be said again', asyn
   await expect.poll(() => onResult.mock.calls).toEqual([[transcript, true]])
   expect(recorders).toHaveBeenCalledOnce()
   expect(onBusy.mock.calls).toEqual([[true], [false], [true], [false]])
+})
+
+test('whoever leaves finds what was said, but not heard yet, on their return', async () => {
+  const voice = createVoiceRecorder({ onResult, onBusy })
+  await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
+  const { unmount } = show({ voice })
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+  await someSound()
+  await button('Transcribe to draft').click()
+  await expect.element(page.getByText('Transcribing')).toBeVisible()
+  unmount()
+  await service.release()
+  show({ voice }).unmount()
+  show({ voice })
+  await button('Retry').click()
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
 })
 
 test('what was said in five minutes goes into the draft by itself', async () => {

@@ -1,21 +1,17 @@
 import { Check, Mic, Square, X } from 'lucide-react'
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useRef, useSyncExternalStore } from 'react'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
-import { microphoneConstraints } from '#renderer/data/preferences.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { transcribeVoice } from '#renderer/data/voice-transcription.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
-import { createVoiceRecorder, type VoiceState } from './voice-recorder.ts'
+import type { VoiceRecorder, VoiceState } from './voice-recorder.ts'
 import { Waveform } from './waveform.tsx'
 import './voice-input.css'
 
 type VoiceInputProps = {
+  voice: VoiceRecorder
   disabled?: boolean
-  /** The transcript, and whether to send it at once. */
-  onResult: (text: string, send: boolean) => void
-  onBusy: (isBusy: boolean) => void
   /** Buttons before the microphone. */
   leading?: ReactNode
   /** The send button. */
@@ -24,36 +20,20 @@ type VoiceInputProps = {
   hasContent?: boolean
 }
 
-const openMicrophone = async () =>
-  navigator.mediaDevices.getUserMedia({ audio: await microphoneConstraints() })
-
 /** The composer's tools, among them the microphone. While it is on, its own controls take their place. */
 export function VoiceInput({
+  voice,
   disabled = false,
-  onResult,
-  onBusy,
   leading,
   children,
   hasContent = false,
 }: VoiceInputProps) {
   useLocale()
   const isPhone = usePhoneLayout()
-  const latest = useRef({ onResult, onBusy })
-  useLayoutEffect(() => {
-    latest.current = { onResult, onBusy }
-  })
-  const [voice] = useState(() =>
-    createVoiceRecorder({
-      openMicrophone,
-      transcribe: transcribeVoice,
-      onResult: (text, send) => latest.current.onResult(text, send),
-      onBusy: (isBusy) => latest.current.onBusy(isBusy),
-    }),
-  )
   const state = useSyncExternalStore(voice.subscribe, voice.getSnapshot)
   const isIdle = state.phase === 'idle'
 
-  useEffect(() => voice.cancel, [voice])
+  useEffect(() => voice.leave, [voice])
   useEffect(() => {
     if (isIdle) return
     const onKey = (event: KeyboardEvent) => {

@@ -1,8 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isWindows } from '#renderer/data/platform.ts'
+import { microphoneConstraints } from '#renderer/data/preferences.ts'
 import { t } from '#renderer/data/texts.ts'
-import { UselessRecording } from '#renderer/data/voice-transcription.ts'
+import { transcribeVoice, UselessRecording } from '#renderer/data/voice-transcription.ts'
 
 type Spoken = { audio: Blob; send: boolean }
 
@@ -15,8 +16,8 @@ export type VoiceState =
 
 type Options = {
   /** Asks for the microphone, and the user for leave. */
-  openMicrophone: () => Promise<MediaStream>
-  transcribe: (audio: Blob, signal: AbortSignal) => Promise<string>
+  openMicrophone?: () => Promise<MediaStream>
+  transcribe?: (audio: Blob, signal: AbortSignal) => Promise<string>
   /** `send`: at once, instead of keeping it as a draft. */
   onResult: (text: string, send: boolean) => void
   onBusy: (isBusy: boolean) => void
@@ -25,20 +26,32 @@ type Options = {
 const longestRecording = 300_000
 const largestRecording = 25 * 1024 * 1024
 const webm = 'audio/webm;codecs=opus'
+const failed = 'Transcription failed. Please try again.'
 
-/** Records one spoken message at a time and has it transcribed. */
-export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBusy }: Options) {
+const openChosenMicrophone = async () =>
+  navigator.mediaDevices.getUserMedia({ audio: await microphoneConstraints() })
+
+/** Records one spoken message at a time and has it transcribed. What fails to be is kept for another try. */
+export function createVoiceRecorder({
+  openMicrophone = openChosenMicrophone,
+  transcribe = transcribeVoice,
+  onResult,
+  onBusy,
+}: Options) {
   const store = createStore<VoiceState>(() => ({ phase: 'idle', error: '' }))
   const show = (state: VoiceState) => store.setState(state, true)
   /** Aborted when the attempt ends: whatever belongs to it ends with it, and what still arrives is dropped. */
   let attempt: AbortController | undefined
   let stopRecording: (() => Promise<Blob>) | undefined
+  /** What is being transcribed. */
+  let spoken: Spoken | undefined
 
   function end(error = '', unheard?: Spoken) {
     if (!attempt) return
     attempt.abort()
     attempt = undefined
     stopRecording = undefined
+    spoken = undefined
     show({ phase: 'idle', error, unheard })
     onBusy(false)
   }
@@ -79,10 +92,10 @@ export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBu
 
   async function hear(takeAudio: () => Promise<Blob>, send: boolean, signal: AbortSignal) {
     show({ phase: 'transcribing', send })
-    let audio: Blob | undefined
     try {
-      audio = await takeAudio()
+      const audio = await takeAudio()
       if (signal.aborted) return
+      spoken = { audio, send }
       const text = await transcribe(audio, signal)
       if (signal.aborted) return
       end()
@@ -90,9 +103,16 @@ export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBu
     } catch (error) {
       if (signal.aborted) return
       const hasReason = error instanceof Error && error.message
-      const reason = hasReason ? chatErrorMessage(error) : 'Transcription failed. Please try again.'
-      end(t(reason), audio && !(error instanceof UselessRecording) ? { audio, send } : undefined)
+      const reason = hasReason ? chatErrorMessage(error) : failed
+      end(t(reason), error instanceof UselessRecording ? undefined : spoken)
     }
+  }
+
+  /** Its user has left the conversation. Only what has been said waits there for their return. */
+  function leave() {
+    const state = store.getState()
+    if (attempt) end(spoken && t(failed), spoken)
+    else if (state.phase === 'idle' && !state.unheard) show({ phase: 'idle', error: '' })
   }
 
   return {
@@ -102,8 +122,11 @@ export function createVoiceRecorder({ openMicrophone, transcribe, onResult, onBu
     finish,
     retry,
     cancel: () => end(),
+    leave,
   }
 }
+
+export type VoiceRecorder = ReturnType<typeof createVoiceRecorder>
 
 /** Records until it is stopped, which gives the microphone back, or until `signal` aborts. */
 function record(microphone: MediaStream, signal: AbortSignal, fail: (error: string) => void) {
