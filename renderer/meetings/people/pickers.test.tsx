@@ -91,17 +91,36 @@ test('a name is corrected in its row; Escape first ends that', async () => {
   await expect.element(button('Assignee: Ana Luz')).toHaveFocus()
 })
 
-test('a correction that fails after the picker has closed is offered again', async () => {
+test.each([
+  { when: 'just before', sent: 'Ana Luz', failsFirst: true },
+  { when: 'after', sent: 'Ana L', failsFirst: false },
+])('a correction that fails $when the picker closes is offered until it is saved', async (each) => {
+  const { failsFirst, sent } = each
+  const name = field('Person name').nth(0)
+  const fail = async () => {
+    await service.release()
+    await expect.element(page.getByText('Out for a moment.')).toBeInTheDocument()
+  }
   showAssignee()
   await button('Assignee: Ana Lima').click()
   await service.next('PATCH /people/:id', { hold: true, status: 503, body: { detail: 'Out for a moment.' } })
-  await field('Person name').nth(0).fill('Ana Luz')
+  await name.fill(sent)
+  await expect.poll(async () => (await service.requests()).at(-1)?.method).toBe('PATCH')
+  await name.fill('Ana Luz')
+  if (failsFirst) await fail()
   await page.getByText('Beside').click()
-  await expect.element(field('Person name')).not.toBeInTheDocument()
-  await service.release()
-  await expect.element(page.getByText('Out for a moment.')).toBeInTheDocument()
+  await expect.element(name).not.toBeInTheDocument()
+  if (!failsFirst) await fail()
+
+  await service.next('PATCH /people/:id', { status: 503, body: { detail: 'Still out.' } })
+  await button('Retry').click()
+  await expect.element(page.getByText('Still out.')).toBeInTheDocument()
   await button('Retry').click()
   await expect.poll(() => stored('Ana Luz')).toHaveLength(1)
+  await expect.element(button('Retry')).not.toBeInTheDocument()
+  await button('Assignee: Ana Luz').click()
+  await expect.element(name).toHaveValue('Ana Luz')
+  await expect.element(page.getByText('Out for a moment.')).not.toBeInTheDocument()
 })
 
 test('what was typed about somebody new stays until it is saved, and is there to be chosen', async () => {

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { statusOf } from '#common/answer-error.ts'
 import type { Person } from '#common/records/person.ts'
+import { peekLibrary } from '#renderer/data/library-cache.ts'
 import { useInlineDraft } from '#renderer/kit/editors/use-inline-draft.ts'
 import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { showFailureToast } from '../failure-toast.ts'
@@ -8,6 +10,7 @@ import { isEmailOrEmpty, type PersonFields } from './directory.ts'
 
 const textOf = ({ name, email }: Person | PersonFields) => JSON.stringify({ name, email: email ?? '' })
 const fieldsIn = (text: string): PersonFields => JSON.parse(text)
+const canBeSaved = ({ name, email }: PersonFields) => !!name.trim() && isEmailOrEmpty(email)
 
 /**
  * What is typed about someone, saved by itself. Nothing from outside changes the fields while `isEditing`: a service
@@ -18,18 +21,38 @@ export function usePersonDraft(person: Person, isEditing: boolean) {
   const draftKey = `person:${person.id}`
   /** The record that the fields show and that the next save replaces. */
   const known = useRef(person)
+  const typed = useRef<string>(undefined)
   const isShown = useIsShown()
-  const hasFailed = useRef(false)
+  /** Tells of the last save, if it failed and nothing has been typed since: the fields show the record again. */
+  const offerAgain = useRef<() => void>(undefined)
+  // Whoever closes the picker may not have seen it.
+  useEffect(() => () => offerAgain.current?.(), [])
 
-  async function save(text: string) {
-    const fields = fieldsIn(text)
+  async function send(fields: PersonFields) {
     try {
       known.current = await directory.change(known.current, fields)
     } catch (error) {
-      hasFailed.current = true
-      const retry = () => directory.change(known.current, fields)
-      if (!isShown.current && fields.name.trim())
-        showFailureToast(app, error, { id: draftKey, text: fields.name, retry })
+      // Somebody else has changed them. The next try is about what stands there now.
+      const stored = peekLibrary(directory.resource)?.find(({ id }) => id === person.id)
+      if (stored && statusOf(error) === 409) known.current = stored
+      throw error
+    }
+  }
+
+  async function save(text: string) {
+    try {
+      await send(fieldsIn(text))
+      offerAgain.current = undefined
+    } catch (error) {
+      const fields = fieldsIn(typed.current ?? text)
+      const retry = () => send(fields).then(draft.reset)
+      offerAgain.current = () =>
+        showFailureToast(app, error, {
+          id: draftKey,
+          text: [fields.name, fields.email].filter(Boolean).join(', '),
+          retry: canBeSaved(fields) ? retry : undefined,
+        })
+      if (!isShown.current) offerAgain.current()
       throw error
     }
   }
@@ -39,22 +62,29 @@ export function usePersonDraft(person: Person, isEditing: boolean) {
   const isIdle = !isEditing && !draft.dirty && !draft.saving
 
   useEffect(() => {
-    // After a refusal the next try is about what stands there now.
-    if (isIdle || draft.error) known.current = person
+    if (isIdle) known.current = person
     if (isIdle && !draft.error && draft.text !== text) draft.reset()
   }, [isIdle, person, text, draft.error, draft.text, draft.reset])
 
   function change(changed: Partial<PersonFields>) {
     const fields = { ...fieldsIn(draft.text), ...changed }
-    draft.change(textOf(fields), !!fields.name.trim() && isEmailOrEmpty(fields.email))
+    typed.current = textOf(fields)
+    offerAgain.current = undefined
+    draft.change(typed.current, canBeSaved(fields))
   }
 
   /** The record as saved, or nothing when that failed. */
   async function finish() {
-    hasFailed.current = false
+    const earlier = offerAgain.current
     await draft.retry()
-    return hasFailed.current ? undefined : known.current
+    const hasFailed = offerAgain.current && offerAgain.current !== earlier
+    return hasFailed ? undefined : known.current
   }
 
-  return { ...draft, fields: fieldsIn(draft.text), change, finish }
+  function reset() {
+    offerAgain.current = undefined
+    draft.reset()
+  }
+
+  return { ...draft, fields: fieldsIn(draft.text), change, finish, reset }
 }
