@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { copyPicture } from './picture-copy.ts'
 
 /** A photo whose left half is black, taken with the phone on its side. */
@@ -52,4 +53,19 @@ test.each([
   const picture = new Blob([svg], { type: 'image/svg+xml' })
   const copy = await copyPicture(picture, { longest: 9, type: 'image/webp', quality: 0.9 })
   expect(copy === null).toBe(isEndless)
+})
+
+test('a worker that dies over a picture holds up neither that one nor the next', async () => {
+  const picture = await turnedPhoto()
+  const copy = () => copyPicture(picture, { longest: 9, type: 'image/webp', quality: 0.9 })
+  vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(function (this: Worker) {
+    this.terminate()
+  })
+  stopTimers()
+  const first = copy()
+  await expect.poll(() => vi.getTimerCount()).toBe(1)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect(await first).toBeNull()
+  expect(await copy()).toMatchObject({ width: 200 })
 })

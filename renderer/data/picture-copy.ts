@@ -2,6 +2,7 @@ import type { CopyAnswer, CopyTask } from './picture-copy/copy-worker.ts'
 import CopyWorker from './picture-copy/copy-worker.ts?worker&inline'
 import { isEndlessDrawing } from './picture-copy/endless-drawing.ts'
 import { createSlots } from './slots.ts'
+import { timeLimits, within } from './time-limits.ts'
 
 /** A file of a few kilobytes can hold more, and takes gigabytes of memory once it is read. */
 const hugePixels = 50_000_000
@@ -15,7 +16,7 @@ type CopyOptions = Pick<CopyTask, 'type' | 'quality'> & {
 
 const inTurn = createSlots(4)
 const inTurnAlone = createSlots(1)
-let worker: Worker | undefined
+let idleWorker: Worker | undefined
 
 export const isHuge = ({ width, height }: Size) => width * height > hugePixels
 
@@ -54,17 +55,21 @@ export async function copyPicture(picture: Blob | ImageBitmap, { longest, type, 
         : picture
     return askWorker({ picture: source, ...size, type, quality })
   })
-  return copy && { copy, width, height }
+  return copy ? { copy, width, height } : null
 }
 
 async function askWorker(task: CopyTask) {
-  worker ??= new CopyWorker()
-  const { port1: answers, port2: asker } = new MessageChannel()
-  worker.postMessage(task, [asker])
-  const copy = await new Promise<CopyAnswer>((resolve) => {
-    answers.onmessage = ({ data }) => resolve(data)
+  const worker = idleWorker ?? new CopyWorker()
+  idleWorker = undefined
+  const answer = new Promise<CopyAnswer | undefined>((resolve) => {
+    worker.onmessage = ({ data }) => resolve(data)
+    worker.onerror = () => resolve(undefined)
   })
-  answers.close()
+  worker.postMessage(task)
+  const copy = await within(timeLimits.picture, answer, () => undefined)
+  // One that has failed is of no use any more, and of the others one is enough.
+  if (copy === undefined || idleWorker) worker.terminate()
+  else idleWorker = worker
   if (copy instanceof Error) throw copy
   return copy
 }

@@ -13,6 +13,8 @@ export const timeLimits = {
   message: 30_000,
   preview: 60_000,
   file: 120_000,
+  /** The copy of a picture: some of a few kilobytes are larger than the memory. */
+  picture: 30_000,
   /** The opening of what this device keeps. Some browsers never answer. */
   device: 10_000,
 }

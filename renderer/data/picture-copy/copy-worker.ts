@@ -9,12 +9,12 @@ export type CopyTask = {
 /** Null for what can't be read */
 export type CopyAnswer = Blob | Error | null
 
-addEventListener('message', async ({ data: task, ports: [asker] }: MessageEvent<CopyTask>) => {
+addEventListener('message', async ({ data: task }: MessageEvent<CopyTask>) => {
   const { picture, width: resizeWidth, height: resizeHeight } = task
   const size = { resizeWidth, resizeHeight, resizeQuality: 'medium' } as const
   const small = await createImageBitmap(picture, size).catch(() => null)
   const answer: CopyAnswer = small && (await encode(small, task).catch((error: Error) => error))
-  asker?.postMessage(answer)
+  postMessage(answer)
 })
 
 async function encode(picture: ImageBitmap, { width, height, type, quality }: CopyTask) {
