@@ -61,8 +61,8 @@ describe('the picture made of a file', () => {
   test.each([
     [new File(['<svg/>'], 'a', { type: 'image/svg+xml' }), 'Choose a PNG, JPEG, WebP, or GIF image.'],
     [new File([new Uint8Array(avatarInputLimit + 1)], 'a', { type: 'image/png' }), 'smaller than 10 MB'],
-    [new File([new Uint8Array(avatarInputLimit)], 'a', { type: 'image/png' }), 'decode'],
-    [new File(['no image'], 'a', { type: 'image/png' }), 'decode'],
+    [new File([new Uint8Array(avatarInputLimit)], 'a', { type: 'image/png' }), 'Could not read this image.'],
+    [new File(['no image'], 'a', { type: 'image/png' }), 'Could not read this image.'],
   ])('is refused: %#', async (file, reason) => {
     await expect(avatarImage(file)).rejects.toThrow(reason)
   })

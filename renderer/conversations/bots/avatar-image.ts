@@ -1,3 +1,4 @@
+import { copyPicture } from '#renderer/data/picture-copy.ts'
 import { t } from '#renderer/data/texts.ts'
 
 /** The largest image file that can become a bot's picture: 10 MiB. */
@@ -21,23 +22,20 @@ export function avatarCrop(width: number, height: number) {
 export async function avatarImage(file: File) {
   if (!avatarTypes.includes(file.type)) throw new Error(t('Choose a PNG, JPEG, WebP, or GIF image.'))
   if (file.size > avatarInputLimit) throw new Error(t('Choose an image smaller than 10 MB.'))
-  const address = URL.createObjectURL(file)
-  try {
-    const image = new Image()
-    image.src = address
-    await image.decode()
-    const canvas = document.createElement('canvas')
-    canvas.width = avatarSize
-    canvas.height = avatarSize
-    const context = canvas.getContext('2d')
-    if (!context) throw new Error(t('Could not prepare this image.'))
-    const { left, top, side } = avatarCrop(image.naturalWidth, image.naturalHeight)
-    context.imageSmoothingQuality = 'high'
-    context.drawImage(image, left, top, side, side, 0, 0, avatarSize, avatarSize)
-    return canvas.toDataURL('image/png')
-  } finally {
-    URL.revokeObjectURL(address)
-  }
+  // The page would stand still while it reads a large one itself.
+  const small = await copyPicture(file, { longest: 4 * avatarSize, type: 'image/png' })
+  if (!small) throw new Error(t('Could not read this image.'))
+  const picture = await createImageBitmap(small.copy)
+  const canvas = document.createElement('canvas')
+  canvas.width = avatarSize
+  canvas.height = avatarSize
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error(t('Could not prepare this image.'))
+  const { left, top, side } = avatarCrop(picture.width, picture.height)
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, left, top, side, side, 0, 0, avatarSize, avatarSize)
+  picture.close()
+  return canvas.toDataURL('image/png')
 }
 
 /** What the user's message asks of a bot that is to make its own picture. */

@@ -2,8 +2,8 @@ export type CopyTask = {
   picture: Blob | ImageBitmap
   width: number
   height: number
-  type: 'image/webp' | 'image/jpeg'
-  quality: number
+  type: 'image/webp' | 'image/jpeg' | 'image/png'
+  quality?: number
 }
 
 /** Null for what can't be read */

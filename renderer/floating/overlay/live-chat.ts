@@ -1,7 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 import type { LiveChatMessage, LiveQuestionRequest, OverlayState, RecorderBridge } from '#bridge/contract.ts'
 import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
+import { dataAddress } from '#renderer/data/data-address.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
+import { copyPicture } from '#renderer/data/picture-copy.ts'
 import { faceOf } from './overlay.ts'
 
 const mostMessages = 4
@@ -71,10 +73,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
   }
 
   /** They are with the service, or nobody wants them any more. */
-  function forgetFiles() {
-    for (const { preview } of view().files) if (preview) URL.revokeObjectURL(preview)
-    set({ files: [] })
-  }
+  const forgetFiles = () => set({ files: [] })
 
   function startOver(meeting: string | undefined) {
     forgetFiles()
@@ -88,6 +87,13 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
 
   const changeFile = (id: string, change: Partial<LiveFile>) =>
     set(({ files }) => ({ files: files.map((file) => (file.id === id ? { ...file, ...change } : file)) }))
+
+  /** A small copy: reading a large picture would hold up the recording's controls. */
+  async function addPreview({ id, file }: LiveFile) {
+    if (!file.type.startsWith('image/')) return
+    const small = await copyPicture(file, { longest: 128, type: 'image/webp' })
+    if (small) changeFile(id, { preview: await dataAddress(small.copy) })
+  }
 
   function depart(id: string) {
     departed.set(id, 'fading')
@@ -229,22 +235,13 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
       const { isSending, files } = view()
       if (isSending || chosen.length === 0) return
       if (files.length + chosen.length > mostFiles) return set({ failure: 'You can attach up to 100 files.' })
-      const queued = chosen.map(
-        (file): LiveFile => ({
-          id: crypto.randomUUID(),
-          file,
-          status: 'queued',
-          preview: file.type.startsWith('image/') ? URL.createObjectURL(file) : undefined,
-        }),
-      )
+      const queued = chosen.map((file): LiveFile => ({ id: crypto.randomUUID(), file, status: 'queued' }))
       set({ files: [...files, ...queued] })
+      // Without one, the file's icon stays.
+      for (const file of queued) addPreview(file).catch(() => {})
       void uploadNext()
     },
-    removeFile(id: string) {
-      const removed = view().files.find((file) => file.id === id)
-      if (removed?.preview) URL.revokeObjectURL(removed.preview)
-      set(({ files }) => ({ files: files.filter((file) => file.id !== id) }))
-    },
+    removeFile: (id: string) => set(({ files }) => ({ files: files.filter((file) => file.id !== id) })),
     retryFile(id: string) {
       changeFile(id, { status: 'queued' })
       void uploadNext()

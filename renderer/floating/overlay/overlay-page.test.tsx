@@ -151,6 +151,18 @@ test('why a question failed stays in view while the transcript is behind', async
   await expect.element(page.getByText('Busy. Try again.')).toBeVisible()
 })
 
+test('of a picture to be sent along only a small copy is shown', async () => {
+  const { chat } = openOverlay()
+  chat.show({ ...recording, live })
+  chat.toggle(true)
+  const canvas = new OffscreenCanvas(400, 200)
+  canvas.getContext('2d')
+  chat.addFiles([new File([await canvas.convertToBlob()], 'Map.png', { type: 'image/png' })])
+  await expect.element(page.getByText('Map.png')).toBeVisible()
+  const preview = () => document.querySelector<HTMLImageElement>('.live-file img')
+  await expect.poll(() => preview()?.naturalWidth).toBe(128)
+})
+
 test('an error moves nothing that could be pressed, and an open chat doesn’t cover it', async () => {
   const { overlay, chat } = openOverlay()
   const place = () => button('Recording audio').element().getBoundingClientRect().x
