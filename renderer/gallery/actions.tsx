@@ -106,6 +106,12 @@ export const actionScreens: Record<string, ReactElement> = {
     </ColumnPage>
   ),
   'actions-details': (
-    <MobileActionTextSheet text={phone.description ?? ''} isSaved onConfirm={nothing} onClose={nothing} />
+    <MobileActionTextSheet
+      text={phone.description ?? ''}
+      isSaved
+      onConfirm={nothing}
+      onClose={nothing}
+      onInterrupted={nothing}
+    />
   ),
 }

@@ -240,3 +240,14 @@ test('keeps the details that a phone could not save, and offers them again', asy
     .poll(async () => (await stored()).map(({ description }) => description))
     .toContain('A long story')
 })
+
+test('keeps the details that somebody was writing when they turned their phone', async () => {
+  await page.viewport(390, 844)
+  mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'Edit action details' }).first())
+  await userEvent.fill(page.getByRole('textbox', { name: 'Details' }), 'Half a sentence')
+  await page.viewport(844, 390)
+  await expect
+    .poll(async () => (await stored()).map(({ description }) => description))
+    .toContain('Half a sentence')
+})

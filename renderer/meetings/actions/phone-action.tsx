@@ -106,6 +106,7 @@ function Details({ action }: ActionRowProps) {
           isSaved={!draft.dirty}
           onConfirm={confirm}
           onClose={() => setOpen(false)}
+          onInterrupted={draft.change}
         />
       )}
     </>
