@@ -265,8 +265,11 @@ export class RecordingController {
       await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
       throw error
     } finally {
-      this.#endSending(id)
+      this.#outgoing.delete(id)
+      // What was tried again is still listed as it was before. It counts as being sent until that is read anew.
       await this.refresh().catch(() => {})
+      this.#endSending(id)
+      this.#options.changed()
     }
   }
 

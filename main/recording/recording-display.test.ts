@@ -5,7 +5,7 @@ import { mira, pretendRecording } from './pretended-recording.test-support.ts'
 import { createRecordingDisplay } from './recording-display.ts'
 
 test('tells of a recording that could not be sent, and of none that only its user interrupts', async () => {
-  const { parts, controller, update, upload, stopAndSend } = await pretendRecording()
+  const { parts, folders, controller, update, upload, stopAndSend } = await pretendRecording()
   const { program, shown } = pretendProgram()
   const notifications = new MeetingNotifications(() => false, program)
   await notifications.setOwner(mira.owner)
@@ -24,6 +24,13 @@ test('tells of a recording that could not be sent, and of none that only its use
   await stopAndSend()
   expect(shown()).toEqual(['Review: Meeting processing failed. Open the meeting to retry.'])
 
+  const { pending } = folders
+  vi.spyOn(folders, 'pending').mockImplementation(async (owner) => {
+    const found = await pending(owner)
+    // Something else changes meanwhile, such as the agenda.
+    update()
+    return found
+  })
   await controller.start('Sales')
   await controller.setSession(null)
   await notifications.setOwner(undefined)
