@@ -5,7 +5,7 @@ import { createSharedTexts } from './shared-texts.ts'
 
 /** A text at a service that takes off blanks, and refuses to replace what no longer stands there. */
 function share(stored: string) {
-  const service = { stored, writes: 0, losesAnswer: false }
+  const service = { stored, writes: 0, losesAnswer: false, isOut: false }
   const texts = createSharedTexts()
   const place = {
     async write(text: string, expected: string) {
@@ -15,7 +15,7 @@ function share(stored: string) {
       if (service.losesAnswer) throw new Error('Connection lost')
       return service.stored
     },
-    read: async () => service.stored,
+    read: async () => (service.isOut ? undefined : service.stored),
   }
   const save = (text: string, replaced: string, merge?: typeof mergeText) =>
     texts.save('text', text, replaced, { ...place, merge })
@@ -45,4 +45,25 @@ test('what others wrote is refused once and then replaced, or else merged', asyn
 
   const notes = share('One, by Ana\n\nTwo')
   expect(await notes.save('One\n\nTwo, by Ben', 'One\n\nTwo', mergeText)).toBe('One, by Ana\n\nTwo, by Ben')
+})
+
+test('a text that arrived just before an outage is written on, not repeated, also when others changed it', async () => {
+  const outage = { losesAnswer: true, isOut: true }
+  const { service, save } = share('Agenda')
+  Object.assign(service, outage)
+  await expect(save('Agenda\n\nCall An', 'Agenda', mergeText)).rejects.toThrow('Connection lost')
+  Object.assign(service, { losesAnswer: false, isOut: false })
+  expect(await save('Agenda\n\nCall Ana', 'Agenda', mergeText)).toBe('Agenda\n\nCall Ana')
+
+  Object.assign(service, outage)
+  const mine = 'Agenda\n\nCall Ana\n\nWrite to B'
+  await expect(save(mine, 'Agenda\n\nCall Ana', mergeText)).rejects.toThrow('Connection lost')
+  Object.assign(service, { stored: `${service.stored}\n\nBy Ana`, losesAnswer: false, isOut: false })
+  expect(await save(`${mine}en`, 'Agenda\n\nCall Ana', mergeText)).toBe(`${mine}en\n\nBy Ana`)
+
+  const title = share('One')
+  Object.assign(title.service, outage)
+  await expect(title.save('One a', 'One')).rejects.toThrow('Connection lost')
+  Object.assign(title.service, { losesAnswer: false, isOut: false })
+  expect(await title.save('One and two', 'One')).toBe('One and two')
 })

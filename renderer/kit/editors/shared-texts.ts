@@ -16,6 +16,8 @@ const mostTries = 5
 export function createSharedTexts() {
   /** What stands where the user sees a text: the service tidies what it stores, and others write. */
   const known = new Map<string, { seen: string; stored: string }>()
+  /** What was sent since without an answer. Any of it may have arrived, and been changed there by others. */
+  const unanswered = new Map<string, string[]>()
 
   /** Saves `text` where `replaced` was, as its user saw it. Resolves to what stands there then. */
   async function save(
@@ -27,20 +29,25 @@ export function createSharedTexts() {
   ): Promise<string> {
     const last = known.get(key)
     const expected = last && isSame(last.seen, replaced) ? last.stored : replaced
+    const own = unanswered.get(key) ?? []
+    const original = findNearest(expected, [replaced, ...own])
     const { write, read, merge } = place
-    const wanted = merge && !isSame(expected, replaced) ? merge(text, replaced, expected) : text
+    const wanted = merge && !isSame(expected, original) ? merge(text, original, expected) : text
     const stored = await write(wanted, expected).catch(async (error) => {
+      const isRefused = statusOf(error) === 409
+      if (!isRefused) unanswered.set(key, [...own, text])
       const now = await read(error)
       // Perhaps only the answer was lost.
       if (now !== undefined && isSame(now, wanted)) return now
-      if (now === undefined || statusOf(error) !== 409) throw error
+      if (now === undefined || !isRefused) throw error
       // Whoever is told that others have changed it replaces what stands there now by another try.
       known.set(key, { seen: replaced, stored: now })
-      const isOnlyTidied = isSame(now, expected) && now !== expected
-      if (tries > 1 && (merge || isOnlyTidied)) return save(key, text, replaced, place, tries - 1)
+      const isOwn = now !== expected && [expected, ...own].some((sent) => isSame(sent, now))
+      if (tries > 1 && (merge || isOwn)) return save(key, text, replaced, place, tries - 1)
       throw error
     })
     known.set(key, { seen: text, stored })
+    unanswered.delete(key)
     return stored
   }
 
@@ -49,3 +56,16 @@ export function createSharedTexts() {
 
 /** Blanks at the ends don't count: the service takes them off. */
 const isSame = (one: string, other: string) => one.trim() === other.trim()
+
+/** Which of `texts` `text` was made of: the one that shares the most lines with it. */
+function findNearest(text: string, texts: [string, ...string[]]) {
+  return texts.reduce((nearest, next) => (distance(next, text) < distance(nearest, text) ? next : nearest))
+}
+
+/** How many lines only one of both has. */
+function distance(one: string, other: string) {
+  const surplus = new Map<string, number>()
+  for (const line of one.trim().split('\n')) surplus.set(line, (surplus.get(line) ?? 0) + 1)
+  for (const line of other.trim().split('\n')) surplus.set(line, (surplus.get(line) ?? 0) - 1)
+  return [...surplus.values()].reduce((sum, lines) => sum + Math.abs(lines), 0)
+}
