@@ -91,8 +91,9 @@ export function createDirectory(app: App) {
     try {
       await follow?.()
     } catch (error) {
-      await restore(person)
-      throw error
+      if (await restore(person).catch(() => undefined)) throw error
+      // The connection may be gone: they stay deleted, and only the rest has failed.
+      app.fail(error)
     }
   }
 

@@ -120,3 +120,13 @@ test('a refused deletion leaves everything as it was', async () => {
   await expect.element(button('Person deleted · Undo')).not.toBeInTheDocument()
   expect(onChange).not.toHaveBeenCalled()
 })
+
+test('whoever stays deleted, although the action couldn’t be taken from them, isn’t called restored', async () => {
+  onChange.mockRejectedValueOnce(new Error('The action is gone.'))
+  await service.next('PATCH /people/:id', { status: 503 })
+  await deleteAna()
+  await expect.element(page.getByText('The action is gone.')).toBeInTheDocument()
+  await expect.element(page.getByText(/has been restored/)).not.toBeInTheDocument()
+  await button('Person deleted · Undo').click()
+  await expect.element(choice('Ana Lima')).toBeInTheDocument()
+})
