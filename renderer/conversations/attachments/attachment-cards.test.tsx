@@ -89,6 +89,16 @@ test('of a huge picture only copies are shown, also after one couldn’t be made
   expect((large.element() as HTMLImageElement).naturalWidth).toBe(4096)
 })
 
+test('a picture that can’t be read has its icon among those to step through', async () => {
+  const whole = await localPhoto('Ridge.png')
+  const torn = { ...(await localPhoto('Torn.png')), file: new File(['x'], 'Torn.png', { type: 'image/png' }) }
+  mount(<AttachmentCards chat items={[whole, torn]} />)
+  await button(/^Ridge.png/).click()
+  await expect
+    .poll(() => dialog.getByRole('button', { name: 'Torn.png' }).element().querySelector('svg'))
+    .toBeTruthy()
+})
+
 test('a draft shows what failed, and offers what helps', async () => {
   const onRetry = vi.fn()
   const onRemove = vi.fn()

@@ -159,6 +159,7 @@ function StripEntry({
   onSelect: () => void
 }) {
   const { url, loading } = usePicture(item)
+  const [isUnreadable, setUnreadable] = useState(false)
   const name = readableFileName(item.name)
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => {
@@ -173,7 +174,11 @@ function StripEntry({
       aria-pressed={isSelected}
       onClick={onSelect}
     >
-      {url ? <MeasuredPicture address={url} /> : <FileIcon item={item} loading={loading} />}
+      {url && !isUnreadable ? (
+        <MeasuredPicture address={url} onError={() => setUnreadable(true)} />
+      ) : (
+        <FileIcon item={item} loading={loading} />
+      )}
     </button>
   )
 }
