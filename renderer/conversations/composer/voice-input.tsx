@@ -71,6 +71,7 @@ export function VoiceInput({
       )}
       {isPhone ? (
         <div className="tools">
+          {!isIdle && <VoiceStatus state={state} />}
           {leading}
           {!isIdle && (
             <IconButton title={t('Cancel voice input')} onClick={voice.cancel}>
@@ -108,17 +109,10 @@ function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
     if (isRecording && document.activeElement === document.body) first.current?.focus()
   }, [isRecording])
   const sending = state.phase === 'transcribing' ? state.send : undefined
-  const status = {
-    starting: t('Starting microphone'),
-    recording: t('Recording'),
-    transcribing: t('Transcribing'),
-  }
   return (
     <div className="tools">
       <Waveform analyser={isRecording ? state.analyser : undefined} />
-      <span className="status" role="status">
-        {state.phase !== 'idle' && status[state.phase]}
-      </span>
+      <VoiceStatus state={state} />
       <IconButton
         ref={first}
         title={t('Transcribe to draft')}
@@ -138,5 +132,19 @@ function VoiceControls({ state, disabled, onFinish }: VoiceControlsProps) {
         {sending ? <LoadingSpinner /> : <Check aria-hidden />}
       </IconButton>
     </div>
+  )
+}
+
+function VoiceStatus({ state: { phase } }: { state: VoiceState }) {
+  const texts = {
+    idle: '',
+    starting: t('Starting microphone'),
+    recording: t('Recording'),
+    transcribing: t('Transcribing'),
+  }
+  return (
+    <span className="status" role="status">
+      {texts[phase]}
+    </span>
   )
 }
