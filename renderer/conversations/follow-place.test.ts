@@ -74,3 +74,13 @@ test('a window that becomes narrow goes on showing the conversation, not its det
   await page.viewport(640, 840)
   await expect.poll(() => get().pane).toBe(false)
 })
+
+test('a phone’s microphone goes off when its user goes back to the list of bots', async () => {
+  const { app, conversations, get } = startFollowing({ section: 'bots', selected: 'old' }, { phone: true })
+  await conversations.voiceOf('old').start()
+  expect(conversations.voiceOf('old').getSnapshot().phase).toBe('recording')
+  app.go({ section: 'team' })
+  expect(conversations.voiceOf('old').getSnapshot().phase).toBe('transcribing')
+  conversations.voiceOf('old').cancel()
+  expect(get().voiceBusy).toBe(false)
+})

@@ -6,7 +6,8 @@ import type { Conversations } from './conversations.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
 /** What follows for the conversations from where the user goes, whichever way they came. */
-export function followPlace({ app, store, get, set, markRead, pinTranscript }: Conversations) {
+export function followPlace(conversations: Conversations) {
+  const { app, store, get, set, markRead, pinTranscript, voiceOf, isMobileComposerOpen } = conversations
   const { account, bots } = app
   const { signal } = account
   const follow = (select: () => readonly unknown[], act: () => unknown) =>
@@ -68,6 +69,13 @@ export function followPlace({ app, store, get, set, markRead, pinTranscript }: C
     void markRead(bot.id)
   }
 
+  /** On a phone the composer goes out of sight together with its conversation. The microphone must not stay on. */
+  function endDictation() {
+    const { section, selected } = app.get()
+    const isHidden = app.isPhone() && section !== 'bots' && !isMobileComposerOpen()
+    if (isHidden && selected && get().voiceBusy) voiceOf(selected).putAside()
+  }
+
   function tellView() {
     const context = { owner: account.id, bot: conversationOnView(app.get()) }
     app.desktop?.setNotificationContext?.(context).catch(() => {})
@@ -86,6 +94,7 @@ export function followPlace({ app, store, get, set, markRead, pinTranscript }: C
     return [section === 'bots' && selected, messageTarget]
   }, readConversation)
   follow(() => [bots.get().list], readNewMessages)
+  follow(() => [app.get().section, isMobileComposerOpen()], endDictation)
   follow(() => [conversationOnView(app.get())], tellView)
   // The picker stands beside what it was opened from.
   follow(

@@ -115,6 +115,12 @@ export function createVoiceRecorder({
     else if (state.phase === 'idle' && !state.unheard) show({ phase: 'idle', error: '' })
   }
 
+  /** Nobody sees the recording any more, so it ends. What was said becomes a draft. */
+  function putAside() {
+    if (store.getState().phase === 'starting') end()
+    else void finish(false)
+  }
+
   return {
     getSnapshot: store.getState,
     subscribe: store.subscribe,
@@ -123,6 +129,7 @@ export function createVoiceRecorder({
     retry,
     cancel: () => end(),
     leave,
+    putAside,
   }
 }
 
