@@ -72,7 +72,7 @@ export function createConversations(app: App, services: Services) {
     const voice =
       voices.get(bot) ??
       createVoiceRecorder({
-        onResult: (transcript, send) => void sending.takeDictation(transcript, send),
+        onResult: (transcript, send) => void sending.takeDictation(bot, transcript, send),
         onBusy(isBusy) {
           set({ voiceBusy: isBusy })
           if (!isBusy) goOnWriting()

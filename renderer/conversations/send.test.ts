@@ -158,9 +158,15 @@ describe('dictated words', () => {
     { outcome: 'stay when they can’t go', draft: gone, isToSend: true, sent: [], left: `${gone} Ada` },
   ])('$outcome', async ({ draft, isToSend, sent, left }) => {
     const { get, outbox, sending } = startWriting({ drafts: { ada: draft } })
-    await sending.takeDictation('Ada', isToSend)
+    await sending.takeDictation('ada', 'Ada', isToSend)
     expect(outbox.map(({ body }) => body.content)).toEqual(sent)
     expect(get().drafts.ada).toBe(left)
+  })
+
+  test('wait in their conversation when a phone’s user has gone back to the list', async () => {
+    const { get, sending } = startWriting({ section: 'team', drafts: { ada: 'Hello' } })
+    await sending.takeDictation('ada', 'Ada', false)
+    expect(get().drafts).toEqual({ ada: 'Hello Ada' })
   })
 })
 

@@ -91,8 +91,10 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
   }
 
   /** What was dictated joins the draft, and stays there if that can't be sent. */
-  async function takeDictation(transcript: string, isToSend: boolean) {
-    const draftKey = draftKeyOf(app.get())
+  async function takeDictation(bot: string, transcript: string, isToSend: boolean) {
+    const place = app.get()
+    // The phone's list of bots has no draft of its own: its user has just left the conversation.
+    const draftKey = place.section === 'team' ? bot : draftKeyOf(place)
     const written = get().drafts[draftKey]?.trim()
     const text = [written, transcript].filter(Boolean).join(' ')
     set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: text } }))
