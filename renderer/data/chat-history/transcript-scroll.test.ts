@@ -107,3 +107,18 @@ test('stands at the message where its reader left it, whatever room those around
   kept = { message: 'message-gone', top: 0 }
   expect(showTranscript(keeping).view.scrollTop).toBe(900)
 })
+
+test('finds the message also among others that the browser has not drawn yet', async () => {
+  const row = (id: string) => `<p id="message-${id}" style="margin: 0; height: 900px"></p>`
+  const block = (name: string) => `
+    <div style="content-visibility: auto; contain-intrinsic-size: auto 50px">
+      ${['1', '2', '3', '4', '5'].map((number) => row(name + number)).join('')}
+    </div>`
+  const place = { message: 'message-b5', top: -100 }
+  const { view, content } = showTranscript({ rows: ['a', 'b', 'c', 'd'].map(block), takePlace: () => place })
+  content.style.height = 'auto'
+  for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame)
+  const message = document.getElementById(place.message) as HTMLElement
+  expect(message.checkVisibility({ contentVisibilityAuto: true })).toBe(true)
+  expect(message.getBoundingClientRect().top - view.getBoundingClientRect().top).toBe(-100)
+})

@@ -50,6 +50,8 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
     const message = scrolled.querySelector(`#${CSS.escape(place.message)}`)
     // So much was written meanwhile that the service's newest messages don't reach up to there.
     if (!message) return scrollToBottom()
+    // Unlike setting a position, this has the browser draw what it skipped around the message, in its real size.
+    message.scrollIntoView()
     moveTo(scrolled, scrolled.scrollTop + topIn(scrolled, message) - place.top)
     distance = distanceFromBottom(scrolled)
   }
