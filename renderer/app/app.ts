@@ -54,8 +54,8 @@ export function createApp(account: Account, surroundings: Surroundings) {
 
   /** Follows a reference of a message to the bot, the meeting or the action that it names. */
   function openReference({ kind, id }: Pick<Reference, 'kind' | 'id'>) {
-    const { section, selected } = get()
-    const linkedFrom = section === 'bots' && selected ? selected : undefined
+    const { section, selected, messageTarget } = get()
+    const linkedFrom = section === 'bots' && selected ? { selected, messageTarget } : undefined
     switch (kind) {
       case 'bot':
         if (!bots.find(id)) return showError(t('This bot is no longer available.'))
@@ -72,8 +72,8 @@ export function createApp(account: Account, surroundings: Surroundings) {
 
   /** What the browser's Back does after a link of a conversation: it returns there. Otherwise it does `leave`. */
   function leaveByBack(leave: () => void) {
-    const selected = get().meetingTarget?.linkedFrom
-    if (selected) go({ section: 'bots', selected }, 'pop')
+    const linkedFrom = get().meetingTarget?.linkedFrom
+    if (linkedFrom) go({ section: 'bots', ...linkedFrom }, 'pop')
     else leave()
   }
 

@@ -26,13 +26,14 @@ test('a page that is loaded anew opens where its user was, until they sign out',
 
   const linked = await loadPage({ section: 'meetings', meetingTarget: meetingTarget('budget') })
   expect(linked.app.get().meetingTarget?.id).toBe('budget')
-  linked.app.go({ section: 'bots', selected: 'rex' })
+  const messageTarget = { bot: 'rex', id: 'found' }
+  linked.app.go({ section: 'bots', selected: 'rex', messageTarget })
   linked.app.openReference({ kind: 'meeting', id: 'launch' })
 
   const last = await loadPage()
   expect(last.app.get()).toMatchObject({ meetingTarget: { id: 'launch' }, modal: null })
   last.app.leaveByBack(() => {})
-  expect(last.app.get()).toMatchObject({ section: 'bots', selected: 'rex' })
+  expect(last.app.get()).toMatchObject({ section: 'bots', selected: 'rex', messageTarget })
   last.app.open({ modal: 'plugins', appsFromSettings: true })
   expect((await loadPage()).app.get()).toMatchObject({ modal: 'plugins', appsFromSettings: true })
   last.end()

@@ -1,12 +1,12 @@
 import type { App } from '#renderer/app/app.ts'
-import { meetingTarget, type Place, type Section } from '#renderer/app/place.ts'
+import { type MeetingTarget, meetingTarget, type Place, type Section } from '#renderer/app/place.ts'
 import { endWith, watch } from '#renderer/app/watch.ts'
 import { tabMemory } from '#renderer/data/tab-memory.ts'
 
 type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn' | 'appsFromSettings'> & {
   meeting?: string
   /** The conversation whose link led to the meeting or the action, and to which Back returns. */
-  linkedFrom?: string
+  linkedFrom?: MeetingTarget['linkedFrom']
   /** An app is connected on a page of its own, and phones seldom keep the one before it. */
   modal?: 'plugins'
 }
