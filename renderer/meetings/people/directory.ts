@@ -20,6 +20,8 @@ export function createDirectory(app: App) {
   const { account } = app
   const { api } = account
   const resource = library.people
+  /** What stood there when a change of the record was refused. */
+  const newer = new WeakMap<Person, Person>()
   let viewers = 0
   let stopFollowing: (() => void) | undefined
 
@@ -51,19 +53,21 @@ export function createDirectory(app: App) {
     return isAs(made, wished) ? take(made) : change(made, fields)
   }
 
-  /** `known` is the record that the user saw and changed. */
+  /** `known` is the record that the user saw and changed. Refused for a newer one, the next try replaces that. */
   async function change(known: Person, fields: PersonFields) {
     const wished = checked(fields)
     if (known.is_self) {
       await saveAccountName(wished.name, account)
       return take({ ...known, name: wished.name })
     }
-    const { id, name, email } = known
+    const { id, name, email } = newer.get(known) ?? known
     const body = { ...wished, expected: { name, email: email || null } }
     const changed = await api<Person>(requestPath('people', id), 'PATCH', body, inTime).catch(
       async (error) => {
         const stored = await readAgain(id).catch(() => undefined)
-        return stored && isAs(stored, wished) ? stored : Promise.reject(error)
+        if (stored && isAs(stored, wished)) return stored
+        if (stored && statusOf(error) === 409) newer.set(known, stored)
+        throw error
       },
     )
     return take(changed)

@@ -70,6 +70,16 @@ test('somebody new is chosen at once, and given the action by the tick', async (
   expect(onChange.mock.calls).toEqual([[expect.objectContaining({ email: 'caro@example.com' })]])
 })
 
+test('a correction refused for somebody else’s is saved by the next try', async () => {
+  await button('Edit Ana Lima').click()
+  await directory.change(ana, { name: 'Anna Lima', email: '' })
+  await page.getByLabelText('Person name').fill('Ana Luz')
+  await button('Save').click()
+  await expect.element(page.getByText(/changed elsewhere/)).toBeVisible()
+  await button('Save').click()
+  await expect.element(choice('Ana Luz')).toBeVisible()
+})
+
 test('Back leads from somebody new to the people, whatever was typed', async () => {
   await button('New person').click()
   await page.getByLabelText('Person name').fill('Caro')

@@ -123,6 +123,18 @@ test.each([
   await expect.element(page.getByText('Out for a moment.')).not.toBeInTheDocument()
 })
 
+test('a corrected name leaves the email as somebody else has corrected it meanwhile', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  const name = field('Person name').nth(0)
+  await name.click()
+  if (ana) await directory.change(ana, { name: 'Ana Lima', email: 'luz@example.com' })
+  await name.fill('Ana Luz')
+  await expect.element(page.getByText(/changed elsewhere/)).toBeInTheDocument()
+  await name.fill('Ana Luz')
+  await expect.poll(() => stored('Ana Luz')).toEqual([expect.objectContaining({ email: 'luz@example.com' })])
+})
+
 test('what was typed about somebody new stays until it is saved, and is there to be chosen', async () => {
   showAssignee()
   await button('Assignee: Ana Lima').click()

@@ -1,7 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { statusOf } from '#common/answer-error.ts'
 import type { Person } from '#common/records/person.ts'
-import { peekLibrary } from '#renderer/data/library-cache.ts'
 import { useInlineDraft } from '#renderer/kit/editors/use-inline-draft.ts'
 import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { showFailureToast } from '../failure-toast.ts'
@@ -28,24 +26,13 @@ export function usePersonDraft(person: Person, isEditing: boolean) {
   // Whoever closes the picker may not have seen it.
   useEffect(() => () => offerAgain.current?.(), [])
 
-  async function send(fields: PersonFields) {
-    try {
-      known.current = await directory.change(known.current, fields)
-    } catch (error) {
-      // Somebody else has changed them. The next try is about what stands there now.
-      const stored = peekLibrary(directory.resource)?.find(({ id }) => id === person.id)
-      if (stored && statusOf(error) === 409) known.current = stored
-      throw error
-    }
-  }
-
   async function save(text: string) {
     try {
-      await send(fieldsIn(text))
+      known.current = await directory.change(known.current, fieldsIn(text))
       offerAgain.current = undefined
     } catch (error) {
       const fields = fieldsIn(typed.current ?? text)
-      const retry = () => send(fields).then(draft.reset)
+      const retry = () => directory.change(known.current, fields).then(draft.reset)
       offerAgain.current = () =>
         showFailureToast(app, error, {
           id: draftKey,
@@ -62,12 +49,14 @@ export function usePersonDraft(person: Person, isEditing: boolean) {
   const isIdle = !isEditing && !draft.dirty && !draft.saving
 
   useEffect(() => {
-    if (isIdle) known.current = person
+    // After a failure the next edit is about what stands there now.
+    if (isIdle || draft.error) known.current = person
     if (isIdle && !draft.error && draft.text !== text) draft.reset()
   }, [isIdle, person, text, draft.error, draft.text, draft.reset])
 
   function change(changed: Partial<PersonFields>) {
-    const fields = { ...fieldsIn(draft.text), ...changed }
+    // After a failure the fields may still show what somebody else has changed.
+    const fields = { ...fieldsIn(draft.dirty ? draft.text : textOf(known.current)), ...changed }
     typed.current = textOf(fields)
     offerAgain.current = undefined
     draft.change(typed.current, canBeSaved(fields))
