@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Bot } from '#common/records/bot.ts'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import '#renderer/styles/layers.css'
@@ -163,6 +164,16 @@ describe('on the phone', () => {
     expect(document.querySelector('[role="dialog"]')).toBeNull()
     await service.release()
     await expect.poll(() => onSent).toHaveBeenCalledWith(false)
+  })
+
+  test('a picture that couldn’t be saved is told of, wherever its user has gone', async () => {
+    await service.next('PATCH /bots/:id', { hold: true, status: 503, body: { detail: 'Out for a moment.' } })
+    const { render } = mount(<MobileAvatarEditor bot={bot} onChanged={onChanged} onSent={onSent} />)
+    await userEvent.upload(page.getByLabelText('Select avatar image'), await flag())
+    await expect.poll(async () => (await service.requests()).at(-1)?.method).toBe('PATCH')
+    render(<Toaster />)
+    await service.release()
+    await expect.element(page.getByText('Out for a moment.')).toBeInTheDocument()
   })
 
   test('the new picture shows until the bot brings it', async () => {

@@ -14,6 +14,7 @@ import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { activeOption, type NewChatOption, newChatOptions } from './new-chat-options.ts'
 import './new-chat.css'
@@ -43,7 +44,7 @@ export function NewChat(props: NewChatProps) {
   const listId = useId()
   const field = useRef<HTMLInputElement>(null)
   const message = useRef<HTMLTextAreaElement>(null)
-  const isMounted = useIsMounted()
+  const isShown = useIsShown()
 
   const options = newChatOptions(bots, query)
   const active = activeOption(options, query, chosen)
@@ -59,7 +60,8 @@ export function NewChat(props: NewChatProps) {
     void run(async () => {
       const name = option.name || t('New Bot')
       const bot = await onCreate(requestIds.idFor('new bot', name), name)
-      if (isMounted()) open(bot.id)
+      // What was made after the screen closed opens nothing any more.
+      if (isShown.current) open(bot.id)
     })
   }
 
@@ -241,16 +243,4 @@ function fitToText(field: HTMLTextAreaElement | null) {
   if (!field || CSS.supports('field-sizing', 'content')) return
   field.style.height = 'auto'
   field.style.height = `${field.scrollHeight}px`
-}
-
-/** What was created after the screen closed opens nothing any more. */
-function useIsMounted() {
-  const isMounted = useRef(false)
-  useEffect(() => {
-    isMounted.current = true
-    return () => {
-      isMounted.current = false
-    }
-  }, [])
-  return () => isMounted.current
 }

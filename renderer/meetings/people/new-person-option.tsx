@@ -59,9 +59,9 @@ export function NewPersonOption({ name: firstName, onChange, onCreated, onExit }
         const person = await directory.create(id, fields)
         if (isShown.current) onCreated(person)
       } catch (error) {
+        if (isShown.current) throw error
         const retry = () => directory.create(id, fields)
-        if (!isShown.current) showFailureToast(app, error, { id, text: fields.name, retry })
-        throw error
+        showFailureToast(app, error, { id, text: fields.name, retry })
       }
     })
   }

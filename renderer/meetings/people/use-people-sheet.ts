@@ -83,8 +83,8 @@ export function usePeopleSheet({
       try {
         await send()
       } catch (error) {
-        if (!isShown.current) showFailureToast(app, error, { id, text: name, retry: send })
-        throw error
+        if (isShown.current) throw error
+        return showFailureToast(app, error, { id, text: name, retry: send })
       }
       setDetails(undefined)
       if (person) return
