@@ -4,6 +4,7 @@ import '#renderer/styles/layers.css'
 import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { ShownAttachment } from './attachment.ts'
@@ -97,6 +98,19 @@ test('a picture that can’t be read has its icon among those to step through', 
   await expect
     .poll(() => dialog.getByRole('button', { name: 'Torn.png' }).element().querySelector('svg'))
     .toBeTruthy()
+})
+
+test('a download that fails is told of, also after its file was closed', async () => {
+  await session.service.next('GET /files/download', {
+    hold: true,
+    status: 503,
+    body: { detail: 'Out for a moment.' },
+  })
+  const { render } = mount(<AttachmentCards items={[stored('text/markdown') as Attachment]} />)
+  await button(/^Download/).click()
+  render(<Toaster />)
+  await session.service.release()
+  await expect.element(page.getByText('Out for a moment.')).toBeInTheDocument()
 })
 
 test('a draft shows what failed, and offers what helps', async () => {

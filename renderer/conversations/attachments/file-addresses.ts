@@ -1,8 +1,8 @@
-import { useRef, useState } from 'react'
 import type { Attachment } from '#common/records/attachment.ts'
 import { account } from '#renderer/data/account.ts'
 import { downloadFile } from '#renderer/data/download-file.ts'
 import { t } from '#renderer/data/texts.ts'
+import { useOperation } from '#renderer/kit/use-operation.ts'
 
 /** A signed address that expires; everything on it can be shown or played. */
 export async function viewingAddress(path: string) {
@@ -27,22 +27,8 @@ async function downloadAddress(path: string) {
 
 /** Saves files, one at a time. */
 export function useDownload() {
-  const isRunning = useRef(false)
-  const [state, setState] = useState({ downloading: false, error: '' })
-
-  async function download({ path, name }: Pick<Attachment, 'path' | 'name'>, localAddress?: string) {
-    if (isRunning.current) return
-    isRunning.current = true
-    setState({ downloading: true, error: '' })
-    let error = ''
-    try {
-      await downloadFile(localAddress ?? (await downloadAddress(path)), name)
-    } catch (failure) {
-      error = (failure instanceof Error && failure.message) || t('Could not download this file.')
-    }
-    isRunning.current = false
-    setState({ downloading: false, error })
-  }
-
-  return { ...state, download, clearError: () => setState((state) => ({ ...state, error: '' })) }
+  const { busy, error, run, clearError } = useOperation(t('Could not download this file.'))
+  const download = ({ path, name }: Pick<Attachment, 'path' | 'name'>, localAddress?: string) =>
+    run(async () => downloadFile(localAddress ?? (await downloadAddress(path)), name))
+  return { downloading: busy, error, clearError, download }
 }

@@ -26,7 +26,7 @@ type MeasuredPictureProps = {
   alt?: string
   hidden?: boolean
   onLoad?: (image: HTMLImageElement) => void
-  onError?: () => void
+  onError: () => void
 }
 
 /**
