@@ -57,7 +57,8 @@ const plainFeatures: Partial<StarterKitOptions> = {
 }
 
 /** What would begin a heading, a list or a rule at the start of a line. */
-const blockStart = /^( {0,3})(#{1,6}(?=\s|$)|[-+](?=\s|$)|-(?=[- ]+$)|=+$)|^( {0,3}\d{1,9})([.)])(?=\s|$)/gm
+const blockStart =
+  /^( {0,3})(#{1,6}(?=\s|$)|[-+](?=\s|$)|-(?=[- ]+$)|=+(?= *$))|^( {0,3}\d{1,9})([.)])(?=\s|$)/gm
 
 /** The starter kit with the gaps in its markdown closed. */
 const FaithfulStarterKit = StarterKit.extend({
@@ -66,6 +67,7 @@ const FaithfulStarterKit = StarterKit.extend({
       if (extension.name === 'paragraph') return Paragraph(extension)
       if (extension.name === 'heading') return Heading(extension)
       if (extension.name === 'orderedList') return OrderedList(extension)
+      if (extension.name === 'listItem') return ListItem(extension)
       return extension
     })
   },
@@ -106,4 +108,16 @@ const OrderedList = (orderedList: AnyExtension) =>
     markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
     parseMarkdown: ({ ordered, start = 1, items = [] }: MarkdownToken, helpers: MarkdownParseHelpers) =>
       ordered ? helpers.createNode('orderedList', { start }, helpers.parseChildren(items)) : [],
+  })
+
+/** The lines of its text stand below each other: one that begins with "#" at the margin would end the list. */
+const ListItem = (listItem: AnyExtension) =>
+  listItem.extend({
+    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
+      const { parentType, index = 0, meta } = context
+      const mark = parentType === 'orderedList' ? `${(meta?.parentAttrs?.start ?? 1) + index}. ` : '- '
+      const renderChildren: typeof helpers.renderChildren = (...given) =>
+        helpers.renderChildren(...given).replaceAll('\n', `\n${' '.repeat(mark.length)}`)
+      return this.parent?.(node, { ...helpers, renderChildren }, context) ?? ''
+    },
   })

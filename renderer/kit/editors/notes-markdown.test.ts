@@ -57,3 +57,12 @@ test.each([
     typed.startsWith('https') ? 'https://example.com/a_b_c' : undefined,
   )
 })
+
+test.each(['#12 is next', '='])('a line of an item that begins with %j tears no list apart', (line) => {
+  const editor = edit('1. One\n2. Two')
+  const lineBreak = { type: 'hardBreak' }
+  const lines = [lineBreak, { type: 'text', text: line }, lineBreak, { type: 'text', text: 'more' }]
+  editor.commands.insertContentAt('1. One'.length, lines)
+  const [list, again] = [editor, edit(readNotes(editor))].map(({ state }) => state.doc.firstChild?.toJSON())
+  expect(again).toEqual(list)
+})
