@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { isPhotoAttachment, prepareChatPhoto } from './photo-preparation.ts'
 
 type Size = { width: number; height: number }
@@ -60,10 +61,18 @@ it('puts transparent pictures on white', async () => {
   expect([...(context?.getImageData(0, 0, 1, 1).data ?? [])]).toEqual([255, 255, 255, 255])
 })
 
-it('reads the photos of phones, which browsers can’t', async () => {
+it('reads the photos of phones, which browsers can’t, also after one that was never read', async () => {
   const blob = await (await fetch(new URL('./photo-preparation.heic', import.meta.url))).blob()
   const photo = new Blob([blob], { type: '' })
-  expect(await prepared(photo, 'IMG_1.HEIC')).toMatchObject({ type: 'image/jpeg', width: 64, height: 48 })
+  vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(() => {})
+  stopTimers()
+  const first = prepared(photo, 'IMG_1.HEIC')
+  const second = prepared(photo, 'IMG_2.HEIC')
+  await expect.poll(() => vi.getTimerCount()).toBe(1)
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect(await first).toBeNull()
+  expect(await second).toMatchObject({ type: 'image/jpeg', width: 64, height: 48 })
 })
 
 it('leaves alone what it can’t read, and what is too large to decode twice', async () => {

@@ -1,4 +1,5 @@
 import { copyPicture, isHuge, openPicture } from './picture-copy.ts'
+import { timeLimits, within } from './time-limits.ts'
 import type { LocalAttachment } from './uploads/local-attachment.ts'
 
 /** A copy of a photo that is small enough to send ahead. */
@@ -60,5 +61,7 @@ async function decodeHeic(blob: Blob, { name, mimeType }: Photo) {
     if (navigator.onLine) return null
     throw error
   })
-  return decoder?.heicTo({ blob, type: 'bitmap' }).catch(() => null)
+  if (!decoder) return null
+  // It reads in a worker, which may hang or die: all other photos wait for this one.
+  return within(timeLimits.picture, decoder.heicTo({ blob, type: 'bitmap' }), () => null).catch(() => null)
 }
