@@ -168,3 +168,21 @@ test('the menu stays inside the window and works by keyboard', async () => {
   await userEvent.click(document.body, { position: { x: 300, y: 5 } })
   await expect.poll(() => document.querySelector('[role="menu"]')).toBeNull()
 })
+
+test('a finger that rests on a bot opens its menu, and one that taps it the conversation', async () => {
+  await showList([makeBot('Ann'), makeBot('Bea')])
+  const bot = entry('Ann').element()
+  const touch = (type: string) =>
+    bot.dispatchEvent(new PointerEvent(type, { pointerType: 'touch', bubbles: true }))
+  const lift = () => {
+    touch('pointerup')
+    bot.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  }
+  touch('pointerdown')
+  await expect.element(page.getByRole('menu')).toBeVisible()
+  lift()
+  expect(onSelect).not.toHaveBeenCalled()
+  touch('pointerdown')
+  lift()
+  expect(onSelect).toHaveBeenCalledOnce()
+})

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import {
   type KeyboardEvent,
   type MouseEvent,
+  type PointerEvent,
   type ReactNode,
   useEffect,
   useEffectEvent,
@@ -21,6 +22,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { codeOnDemand, OnDemand, useSoon } from '#renderer/kit/on-demand.tsx'
+import { openByHold } from '#renderer/kit/open-by-hold.ts'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { WayOut } from '#renderer/kit/way-out.tsx'
@@ -144,6 +146,8 @@ export function BotList({
       'data-menu-open': menu?.bot.id === bot.id || undefined,
       onClick: () => select(bot),
       onContextMenu: openMenu,
+      onPointerDown: (event: PointerEvent<HTMLElement>) =>
+        openByHold(event, (anchor) => setMenu({ bot, anchor })),
       onKeyDown: openMenu,
       onFocus: () => {
         focused.current = bot.id
