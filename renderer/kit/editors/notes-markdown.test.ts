@@ -66,3 +66,16 @@ test.each(['#12 is next', '='])('a line of an item that begins with %j tears no 
   const [list, again] = [editor, edit(readNotes(editor))].map(({ state }) => state.doc.firstChild?.toJSON())
   expect(again).toEqual(list)
 })
+
+test.each([
+  ['確認：', '明日'],
+  ['「確認」', 'です'],
+])('emphasis of %j right before %j leaves no asterisks in the text', (emphasised, next) => {
+  const editor = edit('')
+  const marks = [{ type: 'bold' }]
+  const text = [{ text: '次は' }, { text: emphasised, marks }, { text: next }]
+  editor.commands.insertContent(text.map((part) => ({ type: 'text', ...part })))
+  const again = edit(readNotes(editor))
+  expect(again.getText().trim()).toBe(`次は${emphasised}${next}`)
+  expect(again.getHTML()).toContain('<strong>確認</strong>')
+})

@@ -23,8 +23,31 @@ function linkAddresses(node: JSONContent): JSONContent {
   if (node.type === 'codeBlock' || !node.content) return node
   return {
     ...node,
-    content: node.content.flatMap((child) => (child.text ? splitText(child) : linkAddresses(child))),
+    content: node.content
+      .flatMap(freeSigns)
+      .flatMap((child) => (child.text ? splitText(child) : linkAddresses(child))),
   }
+}
+
+const isEmphasis = ({ type }: { type: string }) => ['bold', 'italic', 'strike'].includes(type)
+
+/**
+ * Markdown reads no emphasis that has a sign at its edge and a letter beside it, as is usual in languages without spaces:
+ * its asterisks would stay in the text. Such signs are written outside of it.
+ */
+function freeSigns(node: JSONContent, index: number, line: JSONContent[]): JSONContent[] {
+  const { text = '', marks = [] } = node
+  if (!marks.some(isEmphasis)) return [node]
+  const isLetter = (beside: JSONContent | undefined, at: number) =>
+    !beside?.marks?.length && /[^\s\p{P}\p{S}]/u.test(beside?.text?.at(at) ?? '')
+  const start = isLetter(line[index - 1], -1) ? text.search(/[^\p{P}\p{S}]|$/u) : 0
+  const end = isLetter(line[index + 1], 0) ? Math.max(start, text.search(/[\p{P}\p{S}]*$/u)) : text.length
+  const others = marks.filter((mark) => !isEmphasis(mark))
+  return [
+    { ...node, text: text.slice(0, start), marks: others },
+    { ...node, text: text.slice(start, end) },
+    { ...node, text: text.slice(end), marks: others },
+  ].filter(({ text }) => text)
 }
 
 function splitText(node: JSONContent): JSONContent[] {
