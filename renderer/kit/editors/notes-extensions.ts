@@ -68,6 +68,7 @@ const FaithfulStarterKit = StarterKit.extend({
       if (extension.name === 'heading') return Heading(extension)
       if (extension.name === 'orderedList') return OrderedList(extension)
       if (extension.name === 'listItem') return ListItem(extension)
+      if (extension.name === 'codeBlock') return CodeBlock(extension)
       return extension
     })
   },
@@ -119,5 +120,16 @@ const ListItem = (listItem: AnyExtension) =>
       const renderChildren: typeof helpers.renderChildren = (...given) =>
         helpers.renderChildren(...given).replaceAll('\n', `\n${' '.repeat(mark.length)}`)
       return this.parent?.(node, { ...helpers, renderChildren }, context) ?? ''
+    },
+  })
+
+/** Its fence is longer than any in the code, which would end it. */
+const CodeBlock = (codeBlock: AnyExtension) =>
+  codeBlock.extend({
+    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
+      const written: string = this.parent?.(node, helpers, context) ?? ''
+      const fences = written.slice(3, -3).match(/`{3,}/g) ?? []
+      const more = '`'.repeat(Math.max(2, ...fences.map(({ length }) => length)) - 2)
+      return more + written + more
     },
   })
