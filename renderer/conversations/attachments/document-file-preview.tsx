@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react'
-import { type ComponentType, type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { buildSettings } from '#common/build-settings.ts'
 import { readableFileName } from '#common/readable-file-name.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -7,6 +7,7 @@ import { Dialog } from '#renderer/kit/dialog.tsx'
 import { attachmentSubtitle, type PreviewKind, previewKind } from '#renderer/kit/file-types.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
 import type { ShownAttachment } from './attachment.ts'
 import { readFile, useDownload, viewingAddress } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
@@ -18,9 +19,10 @@ type Loaded = {
   /** Signed and expiring; of a PDF, a copy in this page. Texts need none. */
   address: string
   text: string
-  /** For text that can be changed and saved. */
-  MarkdownFile?: ComponentType<{ path: string; text: string }>
+  isEditable?: boolean
 }
+
+const editor = codeOnDemand(() => import('./markdown-file.tsx'))
 
 /** Shows a document as well as the browser can. Markdown can be edited in place. */
 export function DocumentFilePreview({ item, onClose }: { item: ShownAttachment; onClose: () => void }) {
@@ -114,9 +116,7 @@ async function loadPreview(path: string, kind: PreviewKind, signal: AbortSignal)
   if (kind === 'pdf') return { address: copyPdf(bytes), text: '' }
   const text = new TextDecoder().decode(bytes)
   // Saving a text that was not decoded whole would lose the rest.
-  if (kind !== 'markdown' || !isUnicode(bytes)) return { address: '', text }
-  const { MarkdownFile } = await import('./markdown-file.tsx')
-  return { address: '', text, MarkdownFile }
+  return { address: '', text, isEditable: kind === 'markdown' && isUnicode(bytes) }
 }
 
 /**
@@ -144,7 +144,7 @@ type ContentProps = Loaded & {
   onError: () => void
 }
 
-function Content({ item, kind, address, text, MarkdownFile, onError }: ContentProps): ReactNode {
+function Content({ item, kind, address, text, isEditable, onError }: ContentProps): ReactNode {
   const title = t('Preview {{v0}}', { v0: readableFileName(item.name) })
   switch (kind) {
     case 'pdf':
@@ -178,7 +178,12 @@ function Content({ item, kind, address, text, MarkdownFile, onError }: ContentPr
       return <iframe srcDoc={harmlessPolicy + text} sandbox="" title={title} />
     case 'markdown':
     case 'text':
-      return MarkdownFile ? <MarkdownFile path={item.path} text={text} /> : <pre>{text}</pre>
+      if (!isEditable) return <pre>{text}</pre>
+      return (
+        <OnDemand code={editor} waiting={<Loading />}>
+          {({ MarkdownFile }) => <MarkdownFile path={item.path} text={text} />}
+        </OnDemand>
+      )
     default:
       return (
         <Note item={item}>{t('No preview is available for this file type. Download it to open it.')}</Note>
