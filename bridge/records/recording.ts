@@ -15,6 +15,8 @@ export type PendingRecording = {
   error?: string
   /** The upload failed because the user must sign in again. */
   authRequired?: boolean
+  /** The service was out of reach. */
+  isOutage?: boolean
   /** ISO 8601. */
   failureAt?: string
   /** Its user has removed it, but the service couldn't be told yet. It isn't sent any more. */

@@ -14,9 +14,12 @@ import { createRecordingState } from './recording-state.ts'
 export const mira = { owner: 'mira', token: 'token of Mira' }
 export const ben = { owner: 'ben', token: 'token of Ben' }
 
-/** Desktop recording over real folders, with an engine that only pretends and a clock that stands still. */
-export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform } = {}) {
-  const root = await mkdtemp(join(tmpdir(), 'recordings-'))
+/**
+ * Desktop recording over real folders, with an engine that only pretends and a clock that stands still. Given the
+ * `root` of another one, it is the app after a restart.
+ */
+export async function pretendRecording({ platform = 'darwin' as NodeJS.Platform, root = '' } = {}) {
+  root ||= await mkdtemp(join(tmpdir(), 'recordings-'))
   // A recording that is still being sent when its test ends writes there once more.
   onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 5 }))
   const clock = createPlayedClock()

@@ -271,7 +271,7 @@ test.each([
   const switched = controller.setSession(ben)
   starting.resolve()
   await switched
-  expect(failed).toHaveBeenCalledWith(expect.anything(), otherAccount, true)
+  expect(failed).toHaveBeenCalledWith(expect.anything(), otherAccount, { authRequired: true })
   expect([controller.phase, controller.pending, upload.mock.calls.length]).toEqual(['idle', [], 0])
   await controller.setSession(mira)
   await expect.poll(() => upload).toHaveBeenCalledTimes(1)
@@ -326,6 +326,20 @@ test('an outage while they are sent leaves the others waiting for the next sessi
   expect(upload).toHaveBeenCalledTimes(3)
   await controller.setSession(mira)
   await expect.poll(states).toEqual([false])
+})
+
+test('what an outage kept back is sent by itself also when the app was started anew meanwhile', async () => {
+  const before = await pretendRecording()
+  before.upload.mockRejectedValueOnce(Object.assign(new Error('Upload interrupted'), { isOutage: true }))
+  await before.controller.start()
+  await before.stopAndSend()
+  await before.controller.shutdown()
+
+  const { controller, upload } = await pretendRecording({ root: before.root })
+  expect([controller.pending.length, upload.mock.calls.length]).toEqual([1, 0])
+  controller.serviceAnswers()
+  await expect.poll(() => controller.pending).toEqual([])
+  expect(upload).toHaveBeenCalledTimes(1)
 })
 
 test('a pending recording is sent again by hand, and beside the next one', async () => {

@@ -62,8 +62,6 @@ export class RecordingController {
   /** Recordings that their user threw away while they were being stopped or sent. */
   readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
-  /** Recordings that could not be sent because the service was out of reach. */
-  readonly #interrupted = new Set<string>()
   /** Recordings that were sent again by themselves since their owner came. A refused token would go on for ever. */
   readonly #recoveryAttempts = new Set<string>()
   /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
@@ -259,10 +257,9 @@ export class RecordingController {
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
     } catch (error) {
       if (this.#discarded.has(id)) return
-      if (isOutage(error)) this.#interrupted.add(id)
       // What is being captured meanwhile has nothing to do with it, and whoever tries again is told by `retry`.
       if (!retry && this.#capture === 'idle') this.#tell(error, { id, owner })
-      await folders.failed(id, messageOf(error), needsSignIn(error)).catch(() => {})
+      await folders.failed(id, messageOf(error), cureOf(error)).catch(() => {})
       throw error
     } finally {
       this.#outgoing.delete(id)
@@ -352,16 +349,17 @@ export class RecordingController {
       // Whoever signed out may be back by now.
       if (active && active.owner !== this.session?.owner) {
         await this.stop({ upload: false })
-        if (!provisional) await folders.failed(active.id, anotherAccount(), true)
+        if (!provisional) await folders.failed(active.id, anotherAccount(), { authRequired: true })
       }
     }
     await this.refresh()
-    if (session) void this.#recover(session.owner)
+    if (session) void this.#recover(session.owner, needsSignIn)
   }
 
   /** The service can be reached. */
   serviceAnswers() {
-    if (this.session) void this.#recover(this.session.owner)
+    const isDue = (recording: PendingRecording) => needsSignIn(recording) || isOutage(recording)
+    if (this.session) void this.#recover(this.session.owner, isDue)
   }
 
   /** It only waited for its owner, who is back: it is being sent, or will be by itself. */
@@ -370,8 +368,7 @@ export class RecordingController {
   }
 
   /** Sends what only waited for its owner to sign in or for an outage to end, unless something is being captured. */
-  async #recover(owner: string) {
-    const isDue = ({ id, authRequired }: PendingRecording) => authRequired || this.#interrupted.has(id)
+  async #recover(owner: string, isDue: (recording: PendingRecording) => boolean) {
     for (const { id } of this.pending.filter(isDue)) {
       while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
       if (!this.isFree || this.session?.owner !== owner) return
@@ -424,7 +421,7 @@ export class RecordingController {
     } catch (error) {
       if (recording) {
         this.#tell(error, recording)
-        await folders.failed(recording.id, messageOf(error), needsSignIn(error)).catch(() => {})
+        await folders.failed(recording.id, messageOf(error), cureOf(error)).catch(() => {})
       } else this.error = messageOf(error)
     }
     this.#operation = undefined
@@ -441,3 +438,4 @@ export class RecordingController {
 const anotherAccount = () => t('Sign in to the recording’s account to save it. Local files retained.')
 const needsSignIn = (error: unknown) => Object(error).authRequired === true
 const isOutage = (error: unknown) => Object(error).isOutage === true
+const cureOf = (error: unknown) => ({ authRequired: needsSignIn(error), isOutage: isOutage(error) })

@@ -90,9 +90,15 @@ test('a recording is for its user alone, and counts once it is confirmed', async
   const upload = { id, title: 'Budget', retry: false }
   await expect(folders.upload(upload, async () => {})).rejects.toThrow('Countdown recording is not confirmed')
   await folders.confirmCountdown(id)
-  await folders.failed(id, 'Sign in to continue', true)
+  await folders.failed(id, 'Sign in to continue', { authRequired: true })
   expect(await folders.pending('mira')).toEqual([
-    { ...listed, error: 'Sign in to continue', authRequired: true, failureAt: new Date(now).toISOString() },
+    {
+      ...listed,
+      error: 'Sign in to continue',
+      authRequired: true,
+      isOutage: false,
+      failureAt: new Date(now).toISOString(),
+    },
   ])
   folders.captureEnded()
   await expect(folders.confirmCountdown(id)).rejects.toThrow('Recording changed')

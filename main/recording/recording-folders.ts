@@ -22,7 +22,9 @@ export type RecordingManifest = {
 }
 
 /** Why a recording isn't on the service yet. */
-export type RecordingFailure = Required<Pick<PendingRecording, 'error' | 'authRequired' | 'failureAt'>>
+export type RecordingFailure = Required<
+  Pick<PendingRecording, 'error' | 'authRequired' | 'isOutage' | 'failureAt'>
+>
 
 /** Does what is left to do before an upload. The signal tells that nobody wants that any more. */
 type Complete = (signal: AbortSignal) => Promise<void>
@@ -161,13 +163,13 @@ export function createRecordingFolders({
     await removeOldJournals(folder, now() - journalLifetime)
     if (await exists(join(folder, 'uploaded.json'))) return
     const failure = await readJson(join(folder, 'failure.json')).catch(() => undefined)
-    const { error, authRequired, failureAt } = (failure ?? {}) as Partial<RecordingFailure>
+    const { error, authRequired, isOutage, failureAt } = (failure ?? {}) as Partial<RecordingFailure>
     const isUnwanted = await exists(join(folder, 'unwanted.json'))
     return {
       id,
       title: manifest.title || t('Meeting recording'),
       started_at: manifest.startedAt,
-      ...(failureAt && { error, authRequired, failureAt }),
+      ...(failureAt && { error, authRequired, isOutage, failureAt }),
       ...(isUnwanted && { isUnwanted, error: t('Could not remove recording. Please try again.') }),
     }
   }
@@ -213,8 +215,8 @@ export function createRecordingFolders({
     /** Notes that the service has it. */
     uploaded,
     /** Notes what went wrong, to be shown with the pending recording. */
-    failed: (id: string, error: string, authRequired = false) =>
-      write(id, 'failure.json', { error, authRequired, failureAt: new Date(now()).toISOString() }),
+    failed: (id: string, error: string, { authRequired = false, isOutage = false } = {}) =>
+      write(id, 'failure.json', { error, authRequired, isOutage, failureAt: new Date(now()).toISOString() }),
     /** Notes that the recording is unwanted, while it is still being captured or sent. `cancel` follows. */
     discard,
     cancel,
