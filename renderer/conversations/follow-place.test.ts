@@ -75,11 +75,14 @@ test('a window that becomes narrow goes on showing the conversation, not its det
   await expect.poll(() => get().pane).toBe(false)
 })
 
-test('a phone’s microphone goes off when its user goes back to the list of bots', async () => {
+test.each([
+  { where: 'back to the list of bots', place: { section: 'team' } },
+  { where: 'on to the bot’s details', place: { pane: true } },
+] as const)('a phone’s microphone goes off when its user goes $where', async ({ place }) => {
   const { app, conversations, get } = startFollowing({ section: 'bots', selected: 'old' }, { phone: true })
   await conversations.voiceOf('old').start()
   expect(conversations.voiceOf('old').getSnapshot().phase).toBe('recording')
-  app.go({ section: 'team' })
+  app.set(place)
   expect(conversations.voiceOf('old').getSnapshot().phase).toBe('transcribing')
   conversations.voiceOf('old').cancel()
   expect(get().voiceBusy).toBe(false)

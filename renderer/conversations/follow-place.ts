@@ -71,9 +71,9 @@ export function followPlace(conversations: Conversations) {
 
   /** On a phone the composer goes out of sight together with its conversation. The microphone must not stay on. */
   function endDictation() {
-    const { section, selected } = app.get()
-    const isHidden = app.isPhone() && section !== 'bots' && !isMobileComposerOpen()
-    if (isHidden && selected && get().voiceBusy) voiceOf(selected).putAside()
+    const { section, selected, pane } = app.get()
+    const isHidden = section === 'bots' ? pane : !isMobileComposerOpen()
+    if (app.isPhone() && isHidden && selected && get().voiceBusy) voiceOf(selected).putAside()
   }
 
   function tellView() {
@@ -94,7 +94,7 @@ export function followPlace(conversations: Conversations) {
     return [section === 'bots' && selected, messageTarget]
   }, readConversation)
   follow(() => [bots.get().list], readNewMessages)
-  follow(() => [app.get().section, isMobileComposerOpen()], endDictation)
+  follow(() => [app.get().section, app.get().pane, isMobileComposerOpen()], endDictation)
   follow(() => [conversationOnView(app.get())], tellView)
   // The picker stands beside what it was opened from.
   follow(
