@@ -111,7 +111,10 @@ const OrderedList = (orderedList: AnyExtension) =>
       ordered ? helpers.createNode('orderedList', { start }, helpers.parseChildren(items)) : [],
   })
 
-/** The lines of its text stand below each other: one that begins with "#" at the margin would end the list. */
+/**
+ * The lines of its text stand below each other: one that begins with "#" at the margin would end the list. Nor does a list
+ * begin with a blank after an empty item's mark.
+ */
 const ListItem = (listItem: AnyExtension) =>
   listItem.extend({
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
@@ -119,7 +122,8 @@ const ListItem = (listItem: AnyExtension) =>
       const mark = parentType === 'orderedList' ? `${(meta?.parentAttrs?.start ?? 1) + index}. ` : '- '
       const renderChildren: typeof helpers.renderChildren = (...given) =>
         helpers.renderChildren(...given).replaceAll('\n', `\n${' '.repeat(mark.length)}`)
-      return this.parent?.(node, { ...helpers, renderChildren }, context) ?? ''
+      const written: string = this.parent?.(node, { ...helpers, renderChildren }, context) ?? ''
+      return written.replace(/^(\S+) (?=\n|$)/, '$1')
     },
   })
 

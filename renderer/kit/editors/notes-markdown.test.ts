@@ -80,3 +80,19 @@ test.each([
   expect(again.getText().trim()).toBe(`次は${emphasised}${next}`)
   expect(again.getHTML()).toContain('<strong>確認</strong>')
 })
+
+test.each([
+  ['an empty task at the end', ['taskList', 'taskItem'], ['One', ''], '- [ ] One'],
+  ['an empty item at the beginning', ['bulletList', 'listItem'], ['', 'Two'], '-\n- Two'],
+  ['an empty number at the beginning', ['orderedList', 'listItem'], ['', 'Two'], '1.\n2. Two'],
+])('%s doesn’t turn into text', (_, [list, item], lines, written) => {
+  const editor = edit('')
+  const itemOf = (text: string) => ({
+    type: item,
+    content: [{ type: 'paragraph', content: text ? [{ type: 'text', text }] : [] }],
+  })
+  editor.commands.setContent({ type: 'doc', content: [{ type: list, content: lines.map(itemOf) }] })
+  expect(readNotes(editor)).toBe(written)
+  expect(readNotes(edit(written))).toBe(written)
+  expect(edit(written).getText().trim()).toBe(editor.getText().trim())
+})

@@ -14,7 +14,11 @@ function write(markdown: MarkdownManager, { content = [], ...document }: JSONCon
     .serialize({ ...document, content: content.slice(0, end + 1).map(linkAddresses) })
     .replace(/^\n+/, '')
     .trimEnd()
+    .replace(emptyTasks, '')
 }
+
+/** Without the blank that has just gone from their end they would be text. */
+const emptyTasks = /(?:(?:^|\n) *- \[[ x]\] *)+$/
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 
