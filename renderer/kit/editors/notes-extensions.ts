@@ -117,6 +117,12 @@ const OrderedList = (orderedList: AnyExtension) =>
  */
 const ListItem = (listItem: AnyExtension) =>
   listItem.extend({
+    parseMarkdown(token: MarkdownToken, helpers: MarkdownParseHelpers) {
+      const [first, ...others] = token.tokens ?? []
+      // It is written where an empty item would change the line above.
+      const isEmpty = first?.text === '&nbsp;'
+      return this.parent?.(isEmpty ? { ...token, tokens: others } : token, helpers) ?? []
+    },
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
       const { parentType, index = 0, meta } = context
       const mark = parentType === 'orderedList' ? `${(meta?.parentAttrs?.start ?? 1) + index}. ` : '- '

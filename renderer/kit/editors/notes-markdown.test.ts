@@ -17,6 +17,7 @@ test.each([
   '> Said\n>\n> twice\n\n---\n\n[Notes](meeting:42) and [more](https://example.com/a_b "Title")',
   'A. Smith said so in\n1986. A good year.\n\n\n\nBelow three lines',
   '````md\n```js\nrun()\n```\n````\n\nAfter',
+  '- One\n  - &nbsp;\n  - Two\n\n1. One\n   1. &nbsp;',
 ])('writes back what it read: %j', (text) => {
   expect(keepsEverything(text)).toBe(true)
   expect(readNotes(edit(text)).replace(/\\_|1986\\\./g, (escaped) => escaped.replace('\\', ''))).toBe(text)
