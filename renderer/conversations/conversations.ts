@@ -12,6 +12,7 @@ import { blur, focusComposer, transcript } from './composer-handle.ts'
 import { createConversationRefresh } from './conversation-refresh.ts'
 import { followPlace } from './follow-place.ts'
 import { followService } from './follow-service.ts'
+import type { BegunAnswer } from './questions/question-answer.ts'
 import { createSending } from './send.ts'
 import { type ConversationsState, composerView, firstState } from './state.ts'
 import { keepUnsentFiles } from './unsent-files.ts'
@@ -52,6 +53,8 @@ export function createConversations(app: App, services: Services) {
   const refresh = createConversationRefresh(context)
   const sending = createSending(context, { attachments, refreshBot: refresh.refreshBot })
   const voices = new Map<string, VoiceRecorder>()
+  /** To bots' questions, by message, until their user comes back to them. */
+  const begunAnswers = new Map<string, BegunAnswer>()
 
   function setDraft(key: string, text: string) {
     set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
@@ -113,6 +116,7 @@ export function createConversations(app: App, services: Services) {
     ...refresh,
     attachments,
     sending,
+    begunAnswers,
     ...createBotChanges(context),
     setDraft,
     goOnWriting,

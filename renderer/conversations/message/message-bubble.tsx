@@ -57,7 +57,7 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
 function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessage }) {
   const { visible } = useConversation()
   const sending = useConversations((state) => state.sending)
-  const { goOnWriting } = conversations()
+  const { goOnWriting, begunAnswers } = conversations()
   return (
     <QuestionChoices
       options={message.data.options ?? []}
@@ -65,6 +65,8 @@ function Choices({ message, answer }: { message: ChatMessage; answer?: ChatMessa
       allowCustom={message.data.allowCustom === true}
       movedOn={questionMovedOn(visible, message.id)}
       answer={answer?.content}
+      begun={begunAnswers.get(message.id)}
+      onBegin={(begun) => begunAnswers.set(message.id, begun)}
       disabled={sending}
       onAnswer={(value) => {
         goOnWriting()

@@ -1,5 +1,8 @@
 import type { QuestionOption } from '#common/records/chat-message.ts'
 
+/** What a question's user has ticked and written, and not sent yet. */
+export type BegunAnswer = { picks: readonly string[]; custom: string }
+
 /** What choosing the option answers. */
 export function optionValue(option: QuestionOption) {
   return typeof option === 'string' ? option : (option.value ?? option.label)

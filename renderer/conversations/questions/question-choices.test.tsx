@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
-import { questionAnswer } from './question-answer.ts'
+import { type BegunAnswer, questionAnswer } from './question-answer.ts'
 import { QuestionChoices } from './question-choices.tsx'
 import { questionMovedOn } from './question-moved-on.ts'
 
@@ -65,4 +65,29 @@ test('a question closes when it is dismissed or the user goes on with something 
   expect(questionMovedOn(messages, 'q')).toBe(false)
   expect(questionMovedOn([...messages, { id: 'c', role: 'user' }], 'q')).toBe(true)
   expect(questionMovedOn([{ id: 'c', role: 'user' }], 'q')).toBe(false)
+})
+
+test('what was ticked and written, but not sent, is there again when the question is', async () => {
+  let begun: BegunAnswer | undefined
+  const show = () =>
+    mount(
+      <QuestionChoices
+        options={options}
+        disabled={false}
+        onAnswer={async () => true}
+        multiSelect
+        allowCustom
+        begun={begun}
+        onBegin={(answer) => {
+          begun = answer
+        }}
+      />,
+    )
+  const { unmount } = show()
+  await userEvent.click(row(/Never/))
+  await userEvent.fill(page.getByRole('textbox'), 'Or walk')
+  unmount()
+  show()
+  await expect.element(row(/Never/)).toHaveAttribute('aria-pressed', 'true')
+  await expect.element(page.getByRole('textbox')).toHaveValue('Or walk')
 })

@@ -3,7 +3,14 @@ import { useRef, useState } from 'react'
 import type { QuestionOption } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
-import { answerRows, optionLabel, optionLetter, optionValue, questionAnswer } from './question-answer.ts'
+import {
+  answerRows,
+  type BegunAnswer,
+  optionLabel,
+  optionLetter,
+  optionValue,
+  questionAnswer,
+} from './question-answer.ts'
 import './question-choices.css'
 
 type QuestionChoicesProps = {
@@ -20,6 +27,9 @@ type QuestionChoicesProps = {
   allowCustom?: boolean
   /** The user has gone on with something else. */
   movedOn?: boolean
+  /** From when the question was shown before. */
+  begun?: BegunAnswer
+  onBegin?: (answer: BegunAnswer) => void
 }
 
 /** What a bot's question offers to choose from, and then what the user chose. */
@@ -32,10 +42,12 @@ export function QuestionChoices({
   multiSelect = false,
   allowCustom = false,
   movedOn = false,
+  begun = { picks: [], custom: '' },
+  onBegin,
 }: QuestionChoicesProps) {
   useLocale()
-  const [picks, setPicks] = useState<readonly string[]>([])
-  const [custom, setCustom] = useState('')
+  const [draft, setDraft] = useState(begun)
+  const { picks, custom } = draft
   const [submitted, setSubmitted] = useState<string>()
   const [dismissed, setDismissed] = useState(false)
   /** Set at once, where state would let a second press through. */
@@ -75,8 +87,13 @@ export function QuestionChoices({
   }
 
   const result = questionAnswer(options, picks, custom)
+  function change(changes: Partial<BegunAnswer>) {
+    const answer = { ...draft, ...changes }
+    setDraft(answer)
+    onBegin?.(answer)
+  }
   const toggle = (value: string) =>
-    setPicks(picks.includes(value) ? picks.filter((pick) => pick !== value) : [...picks, value])
+    change({ picks: picks.includes(value) ? picks.filter((pick) => pick !== value) : [...picks, value] })
 
   return (
     <div className={isClosed ? 'question-choices closed' : 'question-choices'}>
@@ -127,7 +144,7 @@ export function QuestionChoices({
               placeholder={t('Type your own answer')}
               value={custom}
               disabled={disabled}
-              onChange={({ target }) => setCustom(target.value)}
+              onChange={({ target }) => change({ custom: target.value })}
               onKeyDown={(event) => {
                 // This Enter ends a word of the input method.
                 if (event.key === 'Enter' && event.nativeEvent.isComposing) event.preventDefault()
