@@ -23,6 +23,10 @@ test.each([
   expect(readNotes(edit(text)).replace(/\\_|1986\\\./g, (escaped) => escaped.replace('\\', ''))).toBe(text)
 })
 
+test('keeps addresses in bold', () => {
+  expect(keepsEverything('**ana@example.com** and ~~*www.example.com*~~')).toBe(true)
+})
+
 test.each([
   '![plan](plan.png)',
   'Text <!-- for the bot -->',
@@ -84,6 +88,7 @@ test.each([
 
 test.each([
   ['an empty task at the end', ['taskList', 'taskItem'], ['One', ''], '- [ ] One'],
+  ['an only task', ['taskList', 'taskItem'], [''], ''],
   ['an empty item at the beginning', ['bulletList', 'listItem'], ['', 'Two'], '-\n- Two'],
   ['an empty number at the beginning', ['orderedList', 'listItem'], ['', 'Two'], '1.\n2. Two'],
 ])('%s doesn’t turn into text', (_, [list, item], lines, written) => {

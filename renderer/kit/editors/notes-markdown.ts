@@ -18,7 +18,7 @@ function write(markdown: MarkdownManager, { content = [], ...document }: JSONCon
 }
 
 /** Without the blank that has just gone from their end they would be text. */
-const emptyTasks = /(?:(?:^|\n) *- \[[ x]\] *)+$/
+const emptyTasks = /(?:(?:^|\n+) *- \[[ x]\] *)+$/
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 
@@ -83,6 +83,9 @@ export function keepsEverything(text: string) {
 
 const frontMatter = /^---\r?\n(?!\r?\n)/
 
+/** A bold link and a link in bold are the same. */
+const inlineTags = /(?:<\/?(?:a|strong|em|del)\b[^>]*>)+/g
+
 /** A text's HTML without what only spaces it out; undefined for notation that HTML doesn't show. */
 function structure({ instance }: MarkdownManager, text: string) {
   const standard = { ...instance.defaults, extensions: undefined, tokenizer: undefined }
@@ -90,5 +93,6 @@ function structure({ instance }: MarkdownManager, text: string) {
   if (frontMatter.test(text) || Object.keys(tokens.links).length) return undefined
   return instance
     .parser(tokens, standard)
+    .replace(inlineTags, (tags: string) => tags.split(/(?=<)/).sort().join(''))
     .replace(/(<pre>.*?<\/pre>)|<\/?p>|&nbsp;|\s+/gs, (_: string, code?: string) => code ?? '')
 }
