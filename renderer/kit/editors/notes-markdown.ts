@@ -15,10 +15,11 @@ function write(markdown: MarkdownManager, { content = [], ...document }: JSONCon
     .replace(/^\n+/, '')
     .trimEnd()
     .replace(emptyTasks, '')
+    .trimEnd()
 }
 
 /** Without the blank that has just gone from their end they would be text. */
-const emptyTasks = /(?:(?:^|\n+) *- \[[ x]\] *)+$/
+const emptyTasks = /(?:(?:^|\n) *- \[[ x]\] *)+$/
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 
