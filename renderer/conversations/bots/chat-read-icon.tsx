@@ -5,10 +5,10 @@ const chatReadBubble =
 const chatReadCheck = 'm8.2 10.6 2.6 2.6 5-5.2'
 
 /** A speech bubble: with a check mark for "read", with a dot for "unread". */
-export function ChatReadIcon({ read, size = 22 }: { read: boolean; size?: number }) {
+export function ChatReadIcon({ read }: { read: boolean }) {
   const mask = useId()
   return (
-    <svg width={size} height={size} viewBox="0 0 24 24" aria-hidden>
+    <svg width={22} height={22} viewBox="0 0 24 24" aria-hidden>
       <mask id={mask}>
         <rect width="24" height="24" fill="white" />
         {read ? (
