@@ -1,5 +1,19 @@
 import { type DesktopBridge, desktopCalls, desktopEvents } from './contract.ts'
-import { createCall, createSubscription, type MessageTransport } from './messages.ts'
+import {
+  createCall,
+  createPatientSubscription,
+  createSubscription,
+  type MessageTransport,
+} from './messages.ts'
+
+/** Notices, and where the user wants to go. The main process may say so while the page still starts. */
+const saidOnce: ReadonlySet<string> = new Set([
+  desktopEvents.onOpenSettings,
+  desktopEvents.onConnectorReturn,
+  desktopEvents.onNotificationOpen,
+  desktopEvents.onAppNotification,
+  desktopEvents.onRecordingNavigate,
+])
 
 export function createDesktopBridge(transport: MessageTransport, platform: string) {
   const members = (names: Record<string, string>, create: typeof createCall | typeof createSubscription) =>
@@ -8,7 +22,9 @@ export function createDesktopBridge(transport: MessageTransport, platform: strin
     platform,
     ...Object.fromEntries([
       ...members(desktopCalls, createCall),
-      ...members(desktopEvents, createSubscription),
+      ...members(desktopEvents, (transport, channel) =>
+        (saidOnce.has(channel) ? createPatientSubscription : createSubscription)(transport, channel),
+      ),
     ]),
   } as DesktopBridge
 }

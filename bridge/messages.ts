@@ -22,3 +22,15 @@ export function createSubscription(transport: MessageTransport, channel: string)
     }
   }
 }
+
+/** The same for what is pushed only once: until the page first listens, it waits. */
+export function createPatientSubscription(transport: MessageTransport, channel: string) {
+  const subscribe = createSubscription(transport, channel)
+  const early: unknown[][] = []
+  const stopWaiting = subscribe((...args) => early.push(args))
+  return (callback: (...args: unknown[]) => void): Unsubscribe => {
+    stopWaiting()
+    for (const args of early.splice(0)) callback(...args)
+    return subscribe(callback)
+  }
+}

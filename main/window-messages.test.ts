@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events'
 import type { IpcMain, IpcMainInvokeEvent, WebContents } from 'electron'
 import { expect, test, vi } from 'vitest'
 import type { DesktopChannels } from '#bridge/contract.ts'
@@ -7,18 +8,15 @@ import { refusal } from './refusals.ts'
 import { createWindowMessages } from './window-messages.ts'
 
 type Handler = (event: IpcMainInvokeEvent, ...args: unknown[]) => unknown
-type Listener = Parameters<MessageTransport['on']>[1]
 
 /** Both ends of the bridge, with the runtime between them reduced to a table of handlers. */
 function connect({ isOpen = true } = {}) {
   const handlers = new Map<string, Handler>()
-  const listeners = new Set<Listener>()
+  const pushes = new EventEmitter()
   const mainFrame = { name: 'the page' }
   const page = {
     mainFrame,
-    send: (_channel: string, ...args: unknown[]) => {
-      for (const listener of [...listeners]) listener({ sender: 'the runtime' } as never, ...args)
-    },
+    send: (channel: string, ...args: unknown[]) => pushes.emit(channel, { sender: 'the runtime' }, ...args),
   } as unknown as WebContents
   const messages = createWindowMessages<DesktopChannels>({
     ipcMain: {
@@ -33,8 +31,8 @@ function connect({ isOpen = true } = {}) {
     handlers.get(channel)?.({ senderFrame } as IpcMainInvokeEvent, ...args)
   const transport = {
     invoke: (channel: string, ...args: unknown[]) => invokeFrom(mainFrame, channel, ...args),
-    on: (_channel: string, listener: Listener) => void listeners.add(listener),
-    off: (_channel: string, listener: Listener) => void listeners.delete(listener),
+    on: pushes.on.bind(pushes),
+    off: pushes.off.bind(pushes),
   } as unknown as MessageTransport
   return { messages, invokeFrom, bridge: createDesktopBridge(transport, 'darwin') }
 }
@@ -59,6 +57,18 @@ test('an event reaches every subscriber until it unsubscribes, without the runti
   unsubscribe()
   messages.push('open-settings')
   expect([first.mock.calls, second.mock.calls]).toEqual([[[]], [[]]])
+})
+
+test('what is said only once waits until the page first listens, and a state does not', () => {
+  const { messages, bridge } = connect()
+  const notice = { owner: 'mira', id: 'budget', title: 'Budget', body: 'Done' }
+  const [notices, later, states] = [vi.fn(), vi.fn(), vi.fn()]
+  messages.push('app-notification', notice)
+  messages.push('recording-state', {} as never)
+  bridge.onAppNotification(notices)
+  bridge.onAppNotification(later)
+  bridge.onRecordingState(states)
+  expect([notices.mock.calls, later.mock.calls, states.mock.calls]).toEqual([[[notice]], [], []])
 })
 
 test.each([

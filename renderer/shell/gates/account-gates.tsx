@@ -28,7 +28,8 @@ type AccountGatesProps = { hasJustSignedIn: boolean }
 export function AccountGates({ hasJustSignedIn }: AccountGatesProps) {
   const user = useUser()
   useEffect(() => {
-    const endings = [followDesktop(), followAccounts()]
+    // The main process may have something to say already, which is for an account that has begun.
+    const endings = [followAccounts(), followDesktop()]
     // Whatever can't be read ahead is read, and its failure told, where it shows.
     shell
       .fetch()
