@@ -63,14 +63,16 @@ const blockStart =
 /** The starter kit with the gaps in its markdown closed. */
 const FaithfulStarterKit = StarterKit.extend({
   addExtensions() {
-    return (this.parent?.() ?? []).map((extension) => {
-      if (extension.name === 'paragraph') return Paragraph(extension)
-      if (extension.name === 'heading') return Heading(extension)
-      if (extension.name === 'orderedList') return OrderedList(extension)
-      if (extension.name === 'listItem') return ListItem(extension)
-      if (extension.name === 'codeBlock') return CodeBlock(extension)
-      return extension
-    })
+    const faithful: Record<string, (extension: AnyExtension) => AnyExtension> = {
+      paragraph: Paragraph,
+      heading: Heading,
+      orderedList: OrderedList,
+      listItem: ListItem,
+      codeBlock: CodeBlock,
+      horizontalRule: Rule,
+      blockquote: Quote,
+    }
+    return (this.parent?.() ?? []).map((extension) => faithful[extension.name]?.(extension) ?? extension)
   },
 })
 
@@ -78,7 +80,9 @@ const Paragraph = (paragraph: AnyExtension) =>
   paragraph.extend({
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
       const written: string = this.parent?.(node, helpers, context) ?? ''
+      // A line break before the first word can't be read again.
       return written
+        .replace(/^(?: {2}\n)+/, '')
         .replace(/^(?: {4}|\t)[ \t]*/, '   ')
         .replace(blockStart, (_, indent, mark, number, dot) =>
           mark ? `${indent}\\${mark}` : `${number}\\${dot}`,
@@ -141,5 +145,21 @@ const CodeBlock = (codeBlock: AnyExtension) =>
       const fences = written.slice(3, -3).match(/`{3,}/g) ?? []
       const more = '`'.repeat(Math.max(2, ...fences.map(({ length }) => length)) - 2)
       return more + written + more
+    },
+  })
+
+/** Right below an item's text, dashes would make a heading of that. */
+const Rule = (rule: AnyExtension) =>
+  rule.extend({
+    renderMarkdown: (_: JSONContent, __: MarkdownRendererHelpers, { parentType }: RenderContext) =>
+      parentType === 'listItem' || parentType === 'taskItem' ? '***' : '---',
+  })
+
+/** One without words couldn't be read again. */
+const Quote = (quote: AnyExtension) =>
+  quote.extend({
+    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
+      const written: string = this.parent?.(node, helpers, context) ?? ''
+      return /[^>\s]/.test(written) ? written : ''
     },
   })

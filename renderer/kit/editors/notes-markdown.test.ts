@@ -23,6 +23,19 @@ test.each([
   expect(readNotes(edit(text)).replace(/\\_|1986\\\./g, (escaped) => escaped.replace('\\', ''))).toBe(text)
 })
 
+test.each([
+  ['an empty quote at the end', 'Text', 'end', 'toggleBlockquote', 'Text'],
+  ['a rule in a list', '- One', 'end', 'setHorizontalRule', '- One\n  ***'],
+  ['a line break at the beginning of an item', '- [ ] One', 'start', 'setHardBreak', '- [ ] One'],
+] as const)('%s leaves the text beside it as it was', (_, text, place, command, written) => {
+  const editor = edit(text)
+  editor.commands.focus(place)
+  if (command === 'toggleBlockquote') editor.commands.splitBlock()
+  editor.commands[command]()
+  expect(readNotes(editor)).toBe(written)
+  expect(keepsEverything(written)).toBe(true)
+})
+
 test('keeps addresses in bold', () => {
   expect(keepsEverything('**ana@example.com** and ~~*www.example.com*~~')).toBe(true)
 })
