@@ -7,6 +7,7 @@ import { Dialog } from '#renderer/kit/dialog.tsx'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import type { ShownAttachment } from './attachment.ts'
 
 let session: Awaited<ReturnType<typeof signInPage>>
@@ -29,7 +30,10 @@ beforeAll(async () => {
   )
 })
 
-beforeEach(() => page.viewport(1000, 700))
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  await page.viewport(1000, 700)
+})
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const dialog = page.getByRole('dialog')
@@ -160,6 +164,25 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await userEvent.keyboard(' Fourth.')
   await expect.poll(saved).toMatch(/^From the bot\..* Third\. Fourth\./s)
   expect(await dialog.getByRole('alert').query()).toBeNull()
+})
+
+test('a file that never comes is given up, and can be asked for again', async () => {
+  const answer = { status: 200, body: { url: 'data:text/plain,Words' } }
+  await session.service.next('GET /files/download', answer, 2)
+  mount(<AttachmentCards items={[{ path: 'ada/a.txt', name: 'a.txt', size: 1, mimeType: 'text/plain' }]} />)
+  const { fetch } = window
+  const silent = vi.spyOn(window, 'fetch').mockImplementation((address, options) => {
+    return `${address}`.startsWith('data:') ? new Promise(() => {}) : fetch(address, options)
+  })
+  stopTimers()
+  await button(/^a .txt/).click()
+  await expect.poll(() => silent.mock.lastCall?.[0]).toBe(answer.body.url)
+  vi.runOnlyPendingTimers()
+  vi.useRealTimers()
+  silent.mockRestore()
+  await expect.element(dialog.getByText('Could not load this file.')).toBeVisible()
+  await button('Retry preview').click()
+  await expect.element(dialog.getByText('Words')).toBeVisible()
 })
 
 test('a program never looks like a document', async () => {

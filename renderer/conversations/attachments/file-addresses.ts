@@ -2,6 +2,7 @@ import type { Attachment } from '#common/records/attachment.ts'
 import { account } from '#renderer/data/account.ts'
 import { downloadFile } from '#renderer/data/download-file.ts'
 import { t } from '#renderer/data/texts.ts'
+import { timeLimits, within } from '#renderer/data/time-limits.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 
 /** A signed address that expires; everything on it can be shown or played. */
@@ -12,10 +13,14 @@ export async function viewingAddress(path: string) {
   return url
 }
 
+/** Nothing when the file isn't to be had. Once it comes, it may take as long as it needs. */
+export const fetchFile = (address: string, options?: RequestInit) =>
+  within(timeLimits.read, fetch(address, options), () => undefined).catch(() => undefined)
+
 /** The bytes as they are stored now. */
 export async function readFile(path: string, signal?: AbortSignal) {
   const address = await viewingAddress(path)
-  const answer = await fetch(address, { signal, cache: 'no-store' }).catch(() => undefined)
+  const answer = await fetchFile(address, { signal, cache: 'no-store' })
   if (!answer?.ok) throw new Error(t('Could not load this file.'))
   return answer.arrayBuffer()
 }

@@ -6,7 +6,7 @@ import { copyPicture, openPicture } from '#renderer/data/picture-copy.ts'
 import { t } from '#renderer/data/texts.ts'
 import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
-import { viewingAddress } from './file-addresses.ts'
+import { fetchFile, viewingAddress } from './file-addresses.ts'
 import { localPicture } from './local-pictures.ts'
 
 export type Thumbnail = {
@@ -21,15 +21,16 @@ export type Thumbnail = {
 export async function pictureAddress({ path, name, mimeType }: ShownAttachment) {
   const address = await viewingAddress(path)
   if (!/svg/i.test(mimeType || name)) return address
-  const answer = await fetch(address)
-  if (!answer.ok || !(await openPicture(await answer.blob()))) throw new Error(t('Could not load this file.'))
+  const answer = await fetchFile(address)
+  if (!answer?.ok || !(await openPicture(await answer.blob())))
+    throw new Error(t('Could not load this file.'))
   return address
 }
 
 /** Makes a small copy of a stored picture. */
 export async function loadFileThumbnailWithSize(path: string): Promise<Thumbnail> {
-  const answer = await fetch(await viewingAddress(path))
-  if (!answer.ok) throw new Error(t('Could not load thumbnail.'))
+  const answer = await fetchFile(await viewingAddress(path))
+  if (!answer?.ok) throw new Error(t('Could not load thumbnail.'))
   return makeThumbnail(await answer.blob())
 }
 
