@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { toast } from 'sonner'
 import { account } from '#renderer/data/account.ts'
+import { t } from '#renderer/data/texts.ts'
 import { useIsShown } from './use-is-shown.ts'
 
 export type Operation = ReturnType<typeof useOperation>
@@ -9,7 +10,7 @@ export type Operation = ReturnType<typeof useOperation>
  * A form's one operation at a time: what is started meanwhile is ignored. Its failure stays to be shown; a toast tells of
  * it once the form has gone.
  */
-export function useOperation(wordingWithoutMessage = '') {
+export function useOperation(wordingWithoutMessage = t('Something went wrong. Please try again.')) {
   const isRunning = useRef(false)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')

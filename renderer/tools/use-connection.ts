@@ -3,7 +3,6 @@ import type { ChatMessageData } from '#common/records/chat-message.ts'
 import { callAt } from '#renderer/data/call-at.ts'
 import { type ConnectResult, connectApp } from '#renderer/data/connections.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
-import { t } from '#renderer/data/texts.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 
 const spinningTime = 60_000
@@ -18,7 +17,7 @@ export function useConnection(data: ChatMessageData, botId: string) {
   const [pending, setPending] = useState(() => preparedPage(data))
   const [isSpinning, setSpinning] = useState(pending !== undefined)
   const [isAsking, setAsking] = useState(false)
-  const operation = useOperation(t('Something went wrong. Please try again.'))
+  const operation = useOperation()
 
   useEffect(() => {
     if (connected) {

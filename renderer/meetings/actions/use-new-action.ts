@@ -26,7 +26,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     () => onDevice.read() ?? { id: crypto.randomUUID(), content: '', description: '', due_date: '' },
   )
   const [fields, setFields] = useState<Fields>(first)
-  const operation = useOperation(t('Something went wrong. Please try again.'))
+  const operation = useOperation()
   /** Leaving a form that is being made, was made or was given up has no meaning. */
   const phase = useRef<'open' | 'making' | 'done' | 'put aside'>('open')
   const isGone = useRef(false)

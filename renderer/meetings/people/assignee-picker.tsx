@@ -106,7 +106,7 @@ type AssigneePopoverProps = Pick<AssigneePickerProps, 'onChange'> & {
 }
 
 function AssigneePopover({ opener, onChange, onClose, ...people }: AssigneePopoverProps) {
-  const choice = useOperation(t('Something went wrong. Please try again.'))
+  const choice = useOperation()
 
   function choose(person: Person | undefined) {
     void choice.run(async () => {

@@ -45,7 +45,7 @@ export function usePeopleSheet({
   const [leaving, setLeaving] = useState<string>()
   const [deleted, setDeleted] = useState<Person>()
   const [deletionError, setDeletionError] = useState('')
-  const operation = useOperation(t('Something went wrong. Please try again.'))
+  const operation = useOperation()
 
   const isAdded = current && current.id !== deleted?.id && !people.some(({ id }) => id === current.id)
   const candidates = isAdded ? [current, ...people] : people
