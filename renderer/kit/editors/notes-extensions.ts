@@ -76,13 +76,15 @@ const FaithfulStarterKit = StarterKit.extend({
   },
 })
 
+const isInItem = ({ parentType }: RenderContext) => parentType === 'listItem' || parentType === 'taskItem'
+
 const Paragraph = (paragraph: AnyExtension) =>
   paragraph.extend({
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
       const written: string = this.parent?.(node, helpers, context) ?? ''
-      // A line break before the first word can't be read again.
-      return written
-        .replace(/^(?: {2}\n)+/, '')
+      // An item can't begin with a line break.
+      const text = isInItem(context) ? written.replace(/^(?: {2}\n)+/, '') : written
+      return text
         .replace(/^(?: {4}|\t)[ \t]*/, '   ')
         .replace(blockStart, (_, indent, mark, number, dot) =>
           mark ? `${indent}\\${mark}` : `${number}\\${dot}`,
@@ -103,7 +105,10 @@ type NodeMarkup = { node: { attrs: { level: number } }; HTMLAttributes: Record<s
 /** Written without the blank lines around it, which would add up. */
 const CompactTable = Table.extend({
   renderMarkdown(node, helpers, context) {
-    return this.parent?.(node, helpers, context).trim() ?? ''
+    // Of a list or a table in a cell it would write the parts alone, and lose words.
+    const renderChildren: typeof helpers.renderChildren = (nodes, separator) =>
+      helpers.renderChildren([nodes].flat(), separator)
+    return this.parent?.(node, { ...helpers, renderChildren }, context).trim() ?? ''
   },
 })
 
@@ -151,8 +156,8 @@ const CodeBlock = (codeBlock: AnyExtension) =>
 /** Right below an item's text, dashes would make a heading of that. */
 const Rule = (rule: AnyExtension) =>
   rule.extend({
-    renderMarkdown: (_: JSONContent, __: MarkdownRendererHelpers, { parentType }: RenderContext) =>
-      parentType === 'listItem' || parentType === 'taskItem' ? '***' : '---',
+    renderMarkdown: (_: JSONContent, __: MarkdownRendererHelpers, context: RenderContext) =>
+      isInItem(context) ? '***' : '---',
   })
 
 /** One without words couldn't be read again. */

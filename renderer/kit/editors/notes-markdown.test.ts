@@ -115,3 +115,16 @@ test.each([
   expect(readNotes(edit(written))).toBe(written)
   expect(edit(written).getText().trim()).toBe(editor.getText().trim())
 })
+
+test('a cell keeps its words, whatever else is put into it', () => {
+  const editor = edit('| Plan | |\n| --- | --- |\n| a | b |\n\nAfter')
+  editor.commands.setTextSelection('| Plan'.length + 2)
+  editor.commands.insertTable()
+  editor.commands.insertContent('Budget')
+  expect(edit(readNotes(editor)).getText()).toMatch(/Plan.*Budget/s)
+
+  const blank = edit('| | |\n| --- | --- |\n| a | b |')
+  blank.commands.setTextSelection(4)
+  blank.commands.splitBlock()
+  expect(keepsEverything(readNotes(blank))).toBe(true)
+})
