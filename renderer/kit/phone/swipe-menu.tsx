@@ -47,7 +47,8 @@ export function SwipeMenu({
 }: SwipeMenuProps) {
   const panel = useRef<HTMLDivElement>(null)
   const menu = useRef<HTMLDivElement>(null)
-  const isPressed = useRef(false)
+  /** Nothing yet, while the finger that opened the menu is still down: its lift is no press. */
+  const pressed = useRef<EventTarget>(undefined)
   const close = useEffectEvent(() => onClose())
 
   const { x, y } = position
@@ -89,19 +90,22 @@ export function SwipeMenu({
       data-dialog-popover
       onPointerDown={(event) => {
         event.stopPropagation()
-        isPressed.current = event.target === event.currentTarget
+        pressed.current = event.target
       }}
       // Not on the touch itself: what lies below would take the rest of the tap for its own.
       onMouseDown={(event) => {
         event.stopPropagation()
-        // The lift of the finger that opened the menu is no press.
-        if (!isPressed.current) return
+        if (pressed.current !== event.currentTarget) return
         // The row gets the focus back, and keeps it.
         event.preventDefault()
         onClose()
       }}
       onPointerMove={keep}
       onPointerUp={keep}
+      onClickCapture={(event) => {
+        const isByKeyboard = event.detail === 0
+        if (!pressed.current && !isByKeyboard) event.stopPropagation()
+      }}
       onClick={keep}
       onFocus={keep}
       onBlur={keep}

@@ -149,6 +149,18 @@ describe('the menu', () => {
     expect([panel.style.left, panel.style.top]).toEqual([`${390 - 244}px`, '30px'])
   })
 
+  test('chooses nothing by the lift of the finger that opened it, where the window’s end leaves it below', async () => {
+    await page.viewport(390, 100)
+    mountRow({ onDelete })
+    await touch.press([200, 44])
+    await expect.element(menu).toBeVisible()
+    const lifted = new Promise((resolve) => addEventListener('click', resolve, { capture: true, once: true }))
+    await touch.lift()
+    await lifted
+    await userEvent.click(page.getByRole('menuitem', { name: 'Delete' }))
+    expect(onDelete).toHaveBeenCalledOnce()
+  })
+
   test.each([
     ['finger', () => touch.press([350, 30]).then(touch.lift)],
     ['mouse', () => userEvent.click(page.getByTestId('backdrop'), { position: { x: 350, y: 30 } })],
