@@ -87,3 +87,10 @@ test.each([
   conversations.voiceOf('old').cancel()
   expect(get().voiceBusy).toBe(false)
 })
+
+test('a bot that is deleted elsewhere takes its phone’s user back to the list, and says why', () => {
+  const { app, bots, showError } = startFollowing({ section: 'bots', selected: 'young' }, { phone: true })
+  bots.store.setState({ list: [testBot('old')] })
+  expect(app.get()).toMatchObject({ section: 'team', selected: 'old' })
+  expect(showError).toHaveBeenCalledExactlyOnceWith('This bot is no longer available.')
+})

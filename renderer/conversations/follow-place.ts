@@ -2,6 +2,7 @@ import { conversationOnView } from '#renderer/app/place.ts'
 import { endWith, watch } from '#renderer/app/watch.ts'
 import { findMainBot, firstVisible } from '#renderer/data/bots.ts'
 import { subscribePhoneLayout } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
 import type { Conversations } from './conversations.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
@@ -16,9 +17,13 @@ export function followPlace(conversations: Conversations) {
   /** Somebody is always selected, unless the user's last bot has gone. */
   function selectBot() {
     const { list, isLoaded, isComplete } = bots.get()
-    const { selected } = app.get()
+    const { selected, section } = app.get()
     if (!isLoaded || (selected && (!isComplete || bots.find(selected)))) return
     app.set({ selected: firstVisible(list)?.id ?? null })
+    if (!selected || section !== 'bots') return
+    // Its user has deleted it on another device. On a phone nothing else would tell the next conversation from it.
+    app.showError(t('This bot is no longer available.'))
+    if (app.isPhone()) app.go({ section: 'team' }, 'pop')
   }
 
   function arrive() {
