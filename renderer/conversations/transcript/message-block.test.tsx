@@ -21,7 +21,7 @@ test('messages get their toolbars near the view, and fade out code only where it
     </MessageBlock>
   )
   const { place } = mount(
-    <div style={{ height: 300, overflow: 'auto' }}>
+    <div className="message-scroll" style={{ height: 300 }}>
       {block(1)}
       <div style={{ height: 20_000 }} />
       {block(1)}
@@ -38,4 +38,32 @@ test('messages get their toolbars near the view, and fade out code only where it
   place.firstElementChild?.scrollTo(0, 20_000)
   await expect.poll(() => blocks().map(({ hasToolbar }) => hasToolbar)).toEqual([false, true])
   await expect.poll(() => blocks()[1]).toEqual(near)
+})
+
+test('messages keep their toolbars while a menu is open, and code fades out once a line outgrows it', async () => {
+  const view = (line: string) => (
+    <div className="message-scroll" style={{ height: 300 }}>
+      <MessageBlock rowCount={1}>
+        {(isNearView) => (
+          <article className="message assistant">
+            {isNearView && <button type="button" aria-expanded />}
+            <div className="bubble">
+              <MessageMarkdown content={code(line)} />
+            </div>
+          </article>
+        )}
+      </MessageBlock>
+      <div style={{ height: 20_000 }} />
+    </div>
+  )
+  const { place, render } = mount(view('short'))
+  const fades = () => place.querySelector('pre')?.hasAttribute('data-cut-off')
+  await expect.poll(() => place.querySelector('button')).not.toBe(null)
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  expect(fades()).toBe(false)
+  render(view('long '.repeat(400)))
+  await expect.poll(fades).toBe(true)
+  place.firstElementChild?.scrollTo(0, 20_000)
+  for (const _ of [1, 2, 3, 4]) await new Promise(requestAnimationFrame)
+  expect(place.querySelector('button')).not.toBe(null)
 })
