@@ -41,7 +41,7 @@ export function createPretendedEngine({ folders }: Pick<EngineSurroundings, 'fol
       isVideoOn = isOn
     },
     changeAudio: async () => {},
-    forgetLiveMeetings() {},
+    forgetUser() {},
     audioOnly() {
       isVideoOn = false
     },

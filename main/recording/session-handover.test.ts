@@ -69,7 +69,7 @@ test('of two sessions in quick succession only the second counts, even if the fi
 test('another user finds nothing of the one before, and a renewed token changes nothing', async () => {
   const { setSession, state, engine, access, switchOwner } = await prepare()
   const agenda = { connected: true, items: [] }
-  const forget = vi.spyOn(engine, 'forgetLiveMeetings')
+  const forget = vi.spyOn(engine, 'forgetUser')
   Object.assign(state, { agenda, calendarStatus: '', autoEnabled: true })
   await setSession(tokenOf('mira'))
   expect(state).toMatchObject({ agenda, autoEnabled: true })

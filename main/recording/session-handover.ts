@@ -68,7 +68,7 @@ export function createSessionHandover(
 
   function forgetAccount() {
     Object.assign(state, freshAccount())
-    engine.forgetLiveMeetings()
+    engine.forgetUser()
     access.closePermissionGuide()
     if (controller.phase === 'idle') engine.audioOnly()
     detection.detector.reset()

@@ -103,7 +103,9 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
     this.#heldBack = undefined
   }
 
-  forgetLiveMeetings() {
+  forgetUser() {
+    this.microphoneEnabled = true
+    this.systemEnabled = true
     this.#drop()
     for (const { live } of this.#finishing.values()) live.dispose()
   }

@@ -67,8 +67,8 @@ export type RecordingEngine = CaptureEngine &
   CaptureSources & {
     /** Of the recording that was started last. */
     readonly liveMeeting?: LiveMeeting
-    /** Ends every live meeting: somebody else uses the app now. */
-    forgetLiveMeetings: () => void
+    /** Ends every live meeting, and mutes nothing any more: somebody else uses the app now. */
+    forgetUser: () => void
   }
 
 /** What is really being captured. */

@@ -31,7 +31,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       changeVideo: refuse,
       changeAudio: refuse,
       audioOnly() {},
-      forgetLiveMeetings() {},
+      forgetUser() {},
     }),
     access: {
       recordingAccess: () => (isSupported ? refuse() : Promise.resolve(unsupported)),

@@ -241,6 +241,22 @@ test('whoever mutes while the page begins to record is muted', async () => {
   expect(pages[0]?.said()).toContainEqual({ microphone: false })
 })
 
+test('who has muted the computer finds it muted at the next recording, and nobody else does', async () => {
+  const { engine, pages, start } = await openEngine()
+  const record = async () => {
+    await start()
+    await engine.stop()
+  }
+  await engine.changeAudio('system-audio', false)
+  await record()
+  engine.forgetUser()
+  await record()
+  expect(pages.map((page) => page.said()[0])).toMatchObject([
+    { start: { systemAudio: false } },
+    { start: { systemAudio: true } },
+  ])
+})
+
 test('the conversion of a recording ends once nobody wants that any more', async () => {
   const { engine, pages, start, hear } = await openEngine()
   const id = randomUUID()
