@@ -8,9 +8,12 @@ export function useMessageTarget(messages: readonly ChatMessage[]) {
   const shown = useRef<object>(null)
   useEffect(() => {
     if (!target || shown.current === target || !messages.some(({ id }) => id === target.id)) return
+    const show = () => document.getElementById(`message-${target.id}`)?.scrollIntoView({ block: 'center' })
     const frame = requestAnimationFrame(() => {
       shown.current = target
-      document.getElementById(`message-${target.id}`)?.scrollIntoView({ block: 'center' })
+      show()
+      // Firefox draws the messages above only now, which may push this one out of view.
+      requestAnimationFrame(() => requestAnimationFrame(show))
     })
     return () => cancelAnimationFrame(frame)
   }, [target, messages])
