@@ -8,8 +8,8 @@ import '../message/message.css'
 const code = (line: string) => `\`\`\`\n${line}\n\`\`\``
 
 test('messages get their toolbars near the view, and fade out code only where it goes on', async () => {
-  const block = (id: string) => (
-    <MessageBlock id={id} rowCount={1}>
+  const block = (rowCount: number) => (
+    <MessageBlock rowCount={rowCount}>
       {(isNearView) => (
         <article className="message assistant">
           {isNearView && <div role="toolbar" />}
@@ -22,9 +22,9 @@ test('messages get their toolbars near the view, and fade out code only where it
   )
   const { place } = mount(
     <div className="message-scroll" style={{ height: 300 }}>
-      {block('first')}
+      {block(1)}
       <div style={{ height: 20_000 }} />
-      {block('last')}
+      {block(1)}
     </div>,
   )
   const blocks = () =>
@@ -43,7 +43,7 @@ test('messages get their toolbars near the view, and fade out code only where it
 test('messages keep their toolbars while a menu is open, and code fades out once a line outgrows it', async () => {
   const view = (line: string) => (
     <div className="message-scroll" style={{ height: 300 }}>
-      <MessageBlock id="1" rowCount={1}>
+      <MessageBlock rowCount={1}>
         {(isNearView) => (
           <article className="message assistant">
             {isNearView && <button type="button" aria-expanded />}
@@ -66,21 +66,4 @@ test('messages keep their toolbars while a menu is open, and code fades out once
   place.firstElementChild?.scrollTo(0, 20_000)
   for (const _ of [1, 2, 3, 4]) await new Promise(requestAnimationFrame)
   expect(place.querySelector('button')).not.toBe(null)
-})
-
-test('a conversation is as long as it was when its reader comes back', async () => {
-  const view = (above: number) => (
-    <div className="message-scroll" style={{ height: 300 }}>
-      <div style={{ height: above }} />
-      <MessageBlock id="again" rowCount={1}>
-        {() => <div style={{ height: 1234 }} />}
-      </MessageBlock>
-    </div>
-  )
-  const height = ({ place }: { place: HTMLElement }) =>
-    place.querySelector<HTMLElement>('.message-block')?.offsetHeight
-  const first = mount(view(0))
-  await expect.poll(() => height(first)).toBe(1234)
-  first.unmount()
-  expect(height(mount(view(20_000)))).toBe(1234)
 })

@@ -2,28 +2,18 @@ import { type ReactNode, startTransition, useLayoutEffect, useRef, useState } fr
 import { followCutOff } from '../message/follow-cut-off.ts'
 
 type MessageBlockProps = {
-  /** The same when the conversation is opened again. */
-  id: string
   /** How many rows there are, which tells the browser how much room to keep before it has drawn them. */
   rowCount: number
   children: (isNearView: boolean) => ReactNode
 }
 
-/** How tall blocks were when they left the page. Whoever comes back finds the conversation as long as it was. */
-const knownHeights = new Map<string, number>()
-
 /**
  * Messages that are only drawn while they are near the view. What else they need there, like their toolbars, they lack
  * elsewhere: in a long conversation it would slow down each key that somebody presses.
  */
-export function MessageBlock({ id, rowCount, children }: MessageBlockProps) {
+export function MessageBlock({ rowCount, children }: MessageBlockProps) {
   const place = useRef<HTMLDivElement>(null)
   const [isNearView, setNearView] = useState(false)
-  const [expectedHeight] = useState(() => knownHeights.get(id) ?? rowCount * 72)
-  useLayoutEffect(() => {
-    const block = place.current
-    return () => void (block && knownHeights.set(id, block.offsetHeight))
-  }, [id])
   useLayoutEffect(() => {
     const block = place.current
     if (!block) return
@@ -48,7 +38,7 @@ export function MessageBlock({ id, rowCount, children }: MessageBlockProps) {
       ref={place}
       className="message-block"
       data-near={isNearView || undefined}
-      style={{ '--expected-height': `${expectedHeight}px` }}
+      style={{ '--rows': rowCount }}
     >
       {children(isNearView)}
     </div>

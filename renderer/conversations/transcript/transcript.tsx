@@ -86,7 +86,7 @@ export function Transcript({ bot }: { bot: Bot }) {
         )}
         {!history.messages.length && <NoMessages bot={bot} />}
         {blocks.map(({ quarter, rows }) => (
-          <MessageBlock key={quarter} id={`${bot.id} ${quarter}`} rowCount={rows.length}>
+          <MessageBlock key={quarter} rowCount={rows.length}>
             {(isNearView) =>
               rows.map(({ row: { message, exchanges }, previous }) => {
                 const failure = failed.get(message.id)
