@@ -43,6 +43,11 @@ function Message({ shown, ...rest }: { shown: Shown } & Pick<MessageActionsProps
       <div className="bubble" style={{ height: 60 }}>
         Words
       </div>
+      <div className="attachment-card">
+        <button type="button" className="open">
+          Picture
+        </button>
+      </div>
       <MessageActions
         {...rest}
         message={message}
@@ -150,6 +155,11 @@ test('on a phone a held message stands out with its menu until the page behind i
   await touch.press([200, 800])
   await touch.lift()
   await expect.element(menu).not.toBeInTheDocument()
+
+  const picture = button('Picture').element().getBoundingClientRect()
+  await touch.press([picture.left + 5, picture.top + 5])
+  await expect.element(menu).toBeVisible()
+  await touch.lift()
 })
 
 test.each([

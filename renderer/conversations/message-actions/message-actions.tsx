@@ -66,7 +66,7 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
       openFocusMenu(bubble)
     }
     const onPointerMove = ({ clientY, pointerType }: PointerEvent) => {
-      if (pointerType !== 'touch' && toolbar.current) keepNear(toolbar.current, element, clientY)
+      if (pointerType !== 'touch' && toolbar.current) keepNear(toolbar.current, clientY)
     }
     element.addEventListener('pointermove', onPointerMove)
     element.addEventListener('contextmenu', onContextMenu)
@@ -179,11 +179,12 @@ function describe({ content, data }: ChatMessage) {
 /** Farther from the pointer than this, the toolbar of a long answer comes after it. */
 const reach = 120
 
-function keepNear(toolbar: HTMLElement, message: HTMLElement, pointerY: number) {
+function keepNear(toolbar: HTMLElement, pointerY: number) {
   if ('open' in toolbar.dataset) return
   const bar = toolbar.getBoundingClientRect()
   if (Math.abs(pointerY - (bar.top + bar.height / 2)) < reach) return
-  const { top, height } = message.getBoundingClientRect()
+  // Of a picture with a text, that is the text.
+  const { top = 0, height = 0 } = toolbar.offsetParent?.getBoundingClientRect() ?? {}
   const wished = pointerY - top - bar.height / 2
   toolbar.style.insetBlockStart = `${Math.round(Math.max(-2, Math.min(wished, height - bar.height)))}px`
 }

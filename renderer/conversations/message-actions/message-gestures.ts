@@ -30,9 +30,8 @@ export function watchMessageGestures(message: HTMLElement, { isUser, onHold, onR
   function begin(event: PointerEvent) {
     const bubble = bubbleOf(event)
     if (!bubble || !isPhoneLayout() || event.pointerType === 'mouse' || !event.isPrimary) return
-    const control = (event.target as Element).closest('button, input, textarea, a')
-    // A card may be a button as a whole; a tap opens it, a hold is still for the menu.
-    if (control && control !== bubble) return
+    // What opens a card fills it: a tap is for that, a hold still for the menu.
+    if ((event.target as Element).closest('button:not(.attachment-card > .open), input, textarea, a')) return
     endGesture?.()
     endGesture = follow(event, bubble)
   }
