@@ -48,7 +48,7 @@ export function useChatHistory(owner: Id, bot: Id, target?: Id) {
     updateMessage: history.updateMessage,
     scroll: transcript.scroll,
     onScroll: transcript.onScroll,
-    atBottom: transcript.atBottom,
+    follow: transcript.follow,
     scrollToBottom: transcript.scrollToBottom,
     pin: transcript.pin,
   }

@@ -96,6 +96,15 @@ test('a reaction shows at once, one is sent at a time, and choosing it again tak
   await expect.poll(() => data().reaction).toBe(null)
 })
 
+test('reactions that close because the page scrolls give the focus back', async () => {
+  showMessage()
+  await userEvent.click(button('Add reaction'))
+  await expect.element(button('React with 👍')).toHaveFocus()
+  document.dispatchEvent(new Event('scroll'))
+  await expect.element(button('React with 👍')).not.toBeInTheDocument()
+  await expect.element(button('Add reaction')).toHaveFocus()
+})
+
 test('a refused reaction is taken back without undoing what else happened to the message', async () => {
   const { data, change, onError } = showMessage({ data: { reaction: '👍' } })
   await service.next(reaction, { hold: true, status: 422, body: { detail: 'No reactions here' } })

@@ -51,6 +51,9 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
     close()
     opener.current?.focus({ preventScroll: true })
   }
+  /** The focus may have gone elsewhere already. */
+  const dismiss = () =>
+    document.activeElement?.closest('.message-popup, .message-focus') ? leave() : close()
 
   const openFocusMenu = useEffectEvent((bubble: HTMLElement) => setMenu({ kind: 'focus', bubble }))
   const reply = useEffectEvent(onReply)
@@ -115,7 +118,7 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
       onReply()
     },
     onCopy: copy,
-    onClose: close,
+    onClose: dismiss,
   }
 
   return (

@@ -54,7 +54,7 @@ export function Transcript({ bot }: { bot: Bot }) {
   const last = visible.at(-1)?.id
   // biome-ignore lint/correctness/useExhaustiveDependencies: what appears at the end is the reason to follow it.
   useLayoutEffect(() => {
-    if (history.atBottom.current && !app().get().messageTarget) history.scrollToBottom()
+    history.follow()
   }, [last, typing, failed.size])
 
   return (

@@ -31,6 +31,21 @@ test('stays at the bottom while pictures and cards take their room', async () =>
   await expect.poll(() => view.scrollTop).toBe(1200)
 })
 
+test('stays with the message whose menu is open, and goes on once that is closed', async () => {
+  const { view, content, transcript } = showTranscript()
+  const opener = content.appendChild(document.createElement('button'))
+  opener.ariaHasPopup = 'dialog'
+  opener.ariaExpanded = 'true'
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  content.style.height = '1300px'
+  transcript.settle()
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
+  expect(view.scrollTop).toBe(900)
+  opener.ariaExpanded = 'false'
+  content.style.height = '1400px'
+  await expect.poll(() => view.scrollTop).toBe(1300)
+})
+
 test('stays there also when the composer shrinks just before a picture comes', async () => {
   const { view, content } = showTranscript()
   content.style.paddingBottom = '50px'

@@ -41,6 +41,12 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
     lastTop = scrolled.scrollTop
   }
 
+  /** Shows what is new at the bottom. An open menu first: it would lose sight of the message that it belongs to. */
+  function follow() {
+    if (!element || !follows || !atBottom.current) return
+    if (!element.querySelector('[aria-haspopup][aria-expanded=true]')) moveTo(element, element.scrollHeight)
+  }
+
   function measure() {
     const showScrollToBottom = element !== null && !glide && distanceFromBottom(element) >= followDistance
     if (showScrollToBottom !== store.getState().showScrollToBottom) store.setState({ showScrollToBottom })
@@ -70,7 +76,7 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
       width = attached.clientWidth
       height = attached.clientHeight
       // Pictures, cards and the composer take their room after the messages are on the page.
-      if (follows && atBottom.current && !glide) moveTo(attached, attached.scrollHeight)
+      if (follows && atBottom.current && !glide) follow()
       // A phone's keyboard pushes up what its user reads and wants to answer, and lets it down again.
       else if (returning) {
         if (isCut) returning.top += growth
@@ -101,7 +107,7 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
   /** Moves to where the user expects to be once changed messages are on the page, before they are painted. */
   function settle() {
     if (element && held) moveTo(element, held.top + element.scrollHeight - held.height)
-    else if (element && follows && atBottom.current) moveTo(element, element.scrollHeight)
+    else follow()
     held = undefined
   }
 
@@ -139,7 +145,7 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
     store.setState({ showScrollToBottom: false })
   }
 
-  return { store, atBottom, scroll, measure, holdPosition, settle, onScroll, scrollToBottom }
+  return { store, atBottom, scroll, measure, holdPosition, settle, follow, onScroll, scrollToBottom }
 }
 
 function distanceFromBottom({ scrollHeight, scrollTop, clientHeight }: HTMLElement) {
