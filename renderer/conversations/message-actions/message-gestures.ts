@@ -22,7 +22,7 @@ export function bubbleOf({ target }: Event) {
 
 /**
  * What a finger does on a message: holds its bubble for the menu, or draws it inwards to reply. The message shows it by
- * `data-pressing`, `data-swiping`, `--swipe-offset` and `--reply-cue`.
+ * `data-pressing`, `data-swiping`, `--swipe-offset`, `--reply-cue` and, as high as the finger, `--reply-cue-top`.
  */
 export function watchMessageGestures(message: HTMLElement, { isUser, onHold, onReply }: Gestures) {
   let endGesture: (() => void) | undefined
@@ -66,6 +66,7 @@ export function watchMessageGestures(message: HTMLElement, { isUser, onHold, onR
         if (inwards <= 12 || inwards <= 1.4 * along) return
         message.setPointerCapture(pointerId)
         message.dataset.swiping = ''
+        message.style.setProperty('--reply-cue-top', `${clientY - message.getBoundingClientRect().top}px`)
         swallowNextClick()
       }
       distance = Math.max(0, Math.min(longestTravel, inwards))
