@@ -64,6 +64,7 @@ export function MessageFocusMenu({ bubble, isUser, onClose, ...menu }: MessageFo
           className={isUser ? 'pieces user' : 'pieces'}
           role="dialog"
           aria-label={t('Message options')}
+          data-dialog-popover
           style={{
             top,
             height: commandTop + commandsHeight,
