@@ -5,6 +5,7 @@ import { defineBuildSettings } from '#scripts/build-settings.ts'
 import { compileAhead } from '#scripts/compile-ahead.ts'
 import { contentPolicyTag } from '#scripts/content-policy.ts'
 import { englishTexts } from '#scripts/english-texts.ts'
+import { splitByParts } from '#scripts/split-code.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -32,6 +33,7 @@ export default defineConfig({
         recorder: folder('renderer/recorder.html'),
         'permission-guide': folder('renderer/permission-guide.html'),
       },
+      output: { codeSplitting: { groups: splitByParts() } },
     },
   },
 })
