@@ -25,7 +25,7 @@ export function MessageBlock({ rowCount, children }: MessageBlockProps) {
         startTransition(() => setNearView(isNear))
       },
       // As far as the keyboard may go next.
-      { root: block.closest('.message-scroll'), rootMargin: '200%' },
+      { root: block.closest('.message-scroll'), rootMargin: '100%' },
     )
     sight.observe(block)
     return () => sight.disconnect()
