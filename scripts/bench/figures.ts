@@ -109,7 +109,7 @@ export async function measureTyping(program: Program) {
     }
   }
   // One key takes so little that a dozen rounds would tell as much about chance.
-  return compare(await typeInto('500 messages', 500), await typeInto('5 messages', 5), 36)
+  return compare(await typeInto('500 messages', 500), await typeInto('5 messages', 5), 60)
 }
 
 /** Compressed JavaScript that a browser fetches until the page is ready. */

@@ -368,6 +368,19 @@ test('acts for who signed in in another tab at once', async () => {
   expect(requests.at(-1)?.headers.get('Authorization')).toBe('Bearer token-ben')
 })
 
+test('stays with who signed in here when another tab tells late of a renewal', async () => {
+  const { initialize, storageKey, onSession } = startClient({ session: sessionOf('ada') })
+  await initialize()
+  const seen: unknown[] = []
+  onSession((current) => seen.push(current?.user.id))
+  const otherTab = new BroadcastChannel(storageKey)
+  otherTab.postMessage({ event: 'SIGNED_IN', session: sessionOf('bob') })
+  otherTab.postMessage({ event: 'TOKEN_REFRESHED', session: sessionOf('ada') })
+  otherTab.postMessage({ event: 'TOKEN_REFRESHED', session: sessionOf('bob') })
+  await expect.poll(() => seen).toEqual(['ada', 'bob', 'bob'])
+  otherTab.close()
+})
+
 test('sends the user’s token and the body as JSON', async () => {
   const { requestApi, requests } = startClient({ session: sessionOf('ada') })
   await requestApi('/settings', 'PATCH', { theme: 'dark' })

@@ -89,6 +89,9 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     backend.auth.onAuthStateChange((event, changed) => {
       // The first event repeats what was just read, and is empty when an outage prevents a refresh.
       if (event === 'INITIAL_SESSION') return
+      // Another tab renewed the session of who was signed in before, and tells of it late.
+      const isOfAnother = session !== null && changed !== null && changed.user.id !== session.user.id
+      if (event === 'TOKEN_REFRESHED' && isOfAnother) return
       announceSession(changed)
     })
   }
