@@ -40,20 +40,17 @@ const ask = async (path: string, body: object) => {
   return answer.json()
 }
 
-/** Reads each part and sends it; nothing else. The addresses are known before. */
+/** Asks for each part's address, which the service gives to nobody sooner, reads the part and sends it; nothing else. */
 async function sendParts() {
   await using recording = await makeRecording()
   const { id, folder } = recording
   await ask('/recordings', { id, title: 'Long', source: 'desktop' })
   await ask(`/recordings/${id}/manifest`, { tracks: { audio: size } })
-  const addresses: { url: string; headers: Record<string, string> }[] = []
-  for (let part = 0; part < partCount; part += 1)
-    addresses.push(await ask(`/recordings/${id}/upload`, { track: 'audio', part }))
-
   const agent = new Agent({ keepAlive: true })
   const began = performance.now()
   const file = await open(join(folder, 'audio.m4a'))
-  for (const [part, { url, headers }] of addresses.entries()) {
+  for (let part = 0; part < partCount; part += 1) {
+    const { url, headers } = await ask(`/recordings/${id}/upload`, { track: 'audio', part })
     const { buffer } = await file.read(
       Buffer.alloc(Math.min(partSize, size - part * partSize)),
       0,
