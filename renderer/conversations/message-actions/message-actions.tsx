@@ -2,7 +2,7 @@ import { Check, Copy, Reply, SmilePlus } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
-import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { isPhoneLayout, usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { mobileFeedback } from '#renderer/kit/phone/mobile-feedback.ts'
@@ -35,6 +35,7 @@ type Menu =
  */
 export function MessageActions({ message, botId, onReply, onUpdate, onError }: MessageActionsProps) {
   useLocale()
+  const isPhone = usePhoneLayout()
   const toolbar = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
   const newest = useRef(message)
@@ -167,9 +168,11 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
           <MessagePopup key={`${menu.kind} ${menu.x} ${menu.y}`} {...shared} {...menu} toolbar={toolbar} />
         )}
       </div>
-      <span className="reply-cue" aria-hidden>
-        <Reply />
-      </span>
+      {isPhone && (
+        <span className="reply-cue" aria-hidden>
+          <Reply />
+        </span>
+      )}
     </>
   )
 }
