@@ -11,7 +11,6 @@ import { findProgram } from '#scripts/find-program.ts'
  * here is read as it stands, which fails at once where it isn't a module.
  */
 const pageLibraries = [
-  '@formkit/auto-animate',
   '@radix-ui/react-alert-dialog',
   '@supabase/auth-js',
   '@supabase/realtime-js',

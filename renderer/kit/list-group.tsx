@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { MobileAnimatedList } from './mobile-animated-list.tsx'
 import './list-group.css'
 
@@ -16,9 +16,6 @@ type ListGroupProps = {
 
 /** The rows of a day, a week or a month. */
 export function ListGroup({ label, count, rowHeights, children }: ListGroupProps) {
-  // What moves the rows has to watch each of them, so it begins where somebody is about to change something.
-  const [isUsed, setUsed] = useState(false)
-  const use = () => setUsed(true)
   const group = useRef<HTMLElement>(null)
   const rowHeight = rowHeights?.get(label)
   useEffect(() => {
@@ -33,18 +30,11 @@ export function ListGroup({ label, count, rowHeights, children }: ListGroupProps
     return () => observer.disconnect()
   }, [rowHeights, label, count])
   return (
-    <section
-      ref={group}
-      className="list-group"
-      hidden={count === 0}
-      onPointerDownCapture={use}
-      onFocusCapture={use}
-    >
+    <section ref={group} className={count > 0 ? 'list-group' : 'list-group missed'}>
       <h2 className="group-heading">{label}</h2>
       <MobileAnimatedList
         as="ul"
         allSizes
-        enabled={isUsed}
         style={{
           containIntrinsicHeight: `auto calc(${count} * ${rowHeight ? `${rowHeight}px` : 'var(--row-height)'})`,
         }}

@@ -20,16 +20,8 @@ function list(names: string[], options: { allSizes?: boolean; enabled?: boolean 
 
 beforeEach(() => page.viewport(390, 844))
 
-/** The animation learns where things stand after the first two frames. */
-async function measured() {
-  await new Promise(requestAnimationFrame)
-  await new Promise(requestAnimationFrame)
-  await new Promise((resolve) => setTimeout(resolve))
-}
-
 test('an item that left is still seen for a moment, but can’t be used', async () => {
   const { place, render } = mount(list(['Aiko', 'Jonas', 'Mira']))
-  await measured()
   render(list(['Aiko', 'Mira', 'Priya']))
   const leaving = () => [...place.querySelectorAll('li')].find((item) => item.textContent === 'Jonas')
   await expect.poll(leaving).toBeDefined()
@@ -43,6 +35,24 @@ test('an item that left is still seen for a moment, but can’t be used', async 
   expect(place.textContent).toBe('AikoMiraPriya')
 })
 
+test('items slide from where they stood, also when they are moved again on their way', async () => {
+  const { place, render } = mount(list(['Aiko', 'Jonas', 'Mira']))
+  const top = (name: string) =>
+    [...place.querySelectorAll('li')].find((item) => item.textContent === name)?.getBoundingClientRect().top
+  const [first, , last] = ['Aiko', 'Jonas', 'Mira'].map(top)
+  render(list(['Mira', 'Aiko', 'Jonas']))
+  expect([top('Mira'), top('Aiko')]).toEqual([last, first])
+  const mira = [...place.querySelectorAll('li')].find((item) => item.textContent === 'Mira')
+  for (const animation of mira?.getAnimations() ?? []) animation.currentTime = 60
+  const onTheWay = top('Mira')
+  expect(onTheWay).toBeLessThan(last ?? 0)
+  expect(onTheWay).toBeGreaterThan(first ?? 0)
+  render(list(['Aiko', 'Jonas', 'Mira']))
+  expect(top('Mira')).toBeCloseTo(onTheWay ?? 0, 1)
+  await Promise.all(place.getAnimations({ subtree: true }).map(({ finished }) => finished))
+  expect(['Aiko', 'Jonas', 'Mira'].map(top)).toEqual([first, expect.any(Number), last])
+})
+
 test.each([
   ['on the phone', 760, {}, false, true],
   ['not in a wide window', 761, {}, false, false],
@@ -53,7 +63,6 @@ test.each([
   await page.viewport(width, 844)
   if (reduced) await preferReducedMotion()
   const { place, render } = mount(list(['Aiko', 'Jonas'], options))
-  await measured()
   render(list(['Aiko'], options))
   await new Promise(requestAnimationFrame)
   expect(place.querySelectorAll('li').length).toBe(moves ? 2 : 1)

@@ -88,7 +88,7 @@ export async function measureSearch(program: Program) {
         const { until, painted } = window.stopwatch
         // The program keeps the rows that weren't found out of sight, the bare page has none of them.
         const shown = () =>
-          [...document.querySelectorAll('.meeting-row')].filter((row) => !row.closest('[hidden]')).length
+          [...document.querySelectorAll('.meeting-row')].filter((row) => !row.closest('.missed')).length
         await until(() => shown() === count)
         await painted()
       }, count)

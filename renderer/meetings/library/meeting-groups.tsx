@@ -36,7 +36,7 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
     // In another language or time zone every row reads otherwise.
     <ListGroup key={`${locale} ${timezone} ${label}`} label={label} count={rows.filter(isShown).length}>
       {rows.map((meeting) => (
-        <li key={meeting.id} className="meeting-item" hidden={!isShown(meeting)}>
+        <li key={meeting.id} className={isShown(meeting) ? 'meeting-item' : 'meeting-item missed'}>
           <MeetingRow
             meeting={meeting}
             directory={directory}

@@ -41,9 +41,6 @@ type PeoplePopoverProps = Pick<
 /** More than it has room for. */
 const firstRows = 20
 
-/** What moves the rows watches each of them: with nine hundred, each key of a search would take a second. */
-const movedRows = 100
-
 /** What the arrow keys go through; rows that are fading out are inert. */
 export const choices = ':is(.cover, [data-choice]):enabled:not([inert] *)'
 
@@ -125,13 +122,7 @@ export function PeoplePopover({
         onChange={({ currentTarget }) => setQuery(currentTarget.value)}
       />
       {(rows.length > 0 || !query) && (
-        <MobileAnimatedList
-          as="ul"
-          allSizes
-          enabled={people.length <= movedRows}
-          className="options"
-          aria-label={listLabel}
-        >
+        <MobileAnimatedList as="ul" allSizes className="options" aria-label={listLabel}>
           {nobody && !query && (
             <li key="nobody">
               <button

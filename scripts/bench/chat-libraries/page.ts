@@ -1,4 +1,3 @@
-import autoAnimate from '@formkit/auto-animate'
 import * as AlertDialog from '@radix-ui/react-alert-dialog'
 import { Editor, Extension, Node } from '@tiptap/core'
 import { UndoRedo } from '@tiptap/extensions/undo-redo'
@@ -9,5 +8,5 @@ import { useStore } from 'zustand'
 import '../sign-in-libraries/page.ts'
 
 Object.assign(window, {
-  more: [autoAnimate, AlertDialog, Editor, Extension, Node, UndoRedo, openDB, Markdown, remarkGfm, useStore],
+  more: [AlertDialog, Editor, Extension, Node, UndoRedo, openDB, Markdown, remarkGfm, useStore],
 })
