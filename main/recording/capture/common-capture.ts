@@ -41,6 +41,8 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
   protected async begin(recording: NewRecording, prepare: () => Promise<MeetingPlatform | undefined>) {
     const { id, owner, title, titleSource, countdown } = recording
     const { folders } = this.surroundings
+    // One that was muted in the last meeting stays so. With both, nothing would be heard of this one.
+    if (!this.microphoneEnabled && !this.systemEnabled) this.#unmute()
     await folders.prepareCountdown(id, countdown)
     const platform = await prepare()
     const startedAt = new Date().toISOString()
@@ -104,10 +106,14 @@ export abstract class CommonCapture implements Omit<CaptureEngine, 'start' | 'st
   }
 
   forgetUser() {
-    this.microphoneEnabled = true
-    this.systemEnabled = true
+    this.#unmute()
     this.#drop()
     for (const { live } of this.#finishing.values()) live.dispose()
+  }
+
+  #unmute() {
+    this.microphoneEnabled = true
+    this.systemEnabled = true
   }
 
   async forget(id: string) {

@@ -241,7 +241,7 @@ test('whoever mutes while the page begins to record is muted', async () => {
   expect(pages[0]?.said()).toContainEqual({ microphone: false })
 })
 
-test('who has muted the computer finds it muted at the next recording, and nobody else does', async () => {
+test('who has muted the computer finds it muted at the next recording, but never both sounds, and nobody else does', async () => {
   const { engine, pages, start } = await openEngine()
   const record = async () => {
     await start()
@@ -249,11 +249,15 @@ test('who has muted the computer finds it muted at the next recording, and nobod
   }
   await engine.changeAudio('system-audio', false)
   await record()
+  await engine.changeAudio('microphone', false)
+  await record()
+  await engine.changeAudio('system-audio', false)
   engine.forgetUser()
   await record()
   expect(pages.map((page) => page.said()[0])).toMatchObject([
-    { start: { systemAudio: false } },
-    { start: { systemAudio: true } },
+    { start: { microphone: true, systemAudio: false } },
+    { start: { microphone: true, systemAudio: true } },
+    { start: { microphone: true, systemAudio: true } },
   ])
 })
 
