@@ -72,7 +72,7 @@ test('an answer is found also without news of it', async () => {
 })
 
 test('answers that were seen leave nothing unread, but hide nothing else that the bot has written', async () => {
-  const { meeting, play, account } = await startLive()
+  const { meeting, play, account, service } = await startLive()
   const bot = account.bots.find(({ id }) => id === meeting.botId)
   async function askAndRead() {
     await meeting.question('Who writes to them?', crypto.randomUUID())
@@ -89,6 +89,10 @@ test('answers that were seen leave nothing unread, but hide nothing else that th
   // Its user opens the conversation.
   Object.assign(bot ?? {}, { unread: 0 })
   expect(await askAndRead()).toBe(0)
+  service.next('POST /bots/:bot/read', { status: 503 })
+  expect(await askAndRead()).toBe(1)
+  await play(2, meeting)
+  expect(bot?.unread).toBe(0)
 })
 
 test('files are uploaded once each, and only asked about when they have arrived', async () => {

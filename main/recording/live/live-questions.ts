@@ -38,7 +38,7 @@ export function createLiveQuestions(options: Options) {
     followRun: (run) =>
       activity.join(run, answerer && { owner, bot: answerer.bot, base: answerer.runtimeUrl }),
   })
-  const readAnswers = createAnswerReading(api, state)
+  const reading = createAnswerReading(options)
   let answerer: Answerer | undefined
   let cache: LiveTranscriptCache | undefined
   /** Whether the service has done all it does with the recording: nothing here is needed any more then. */
@@ -104,7 +104,7 @@ export function createLiveQuestions(options: Options) {
     refreshSoon: chat.refreshSoon,
     /** Its user sees what has been answered so far. */
     answersAreSeen() {
-      if (answerer) void readAnswers(answerer.bot)
+      if (answerer) reading.see(answerer.bot)
     },
     /** Asks whether the service still works on the recording, once its transcript is complete. */
     async checkProcessing() {
@@ -118,6 +118,7 @@ export function createLiveQuestions(options: Options) {
     stop() {
       chat.stop()
       activity.stop()
+      reading.stop()
     },
   }
 }
