@@ -1,3 +1,4 @@
+import { messageOf } from '#common/message-of.ts'
 import { app } from './app.ts'
 import { readBrowserAddress } from './browser.ts'
 import { dialogs } from './dialog.ts'
@@ -82,7 +83,7 @@ export function serveDriver() {
       const control = controls[name] as (...args: unknown[]) => unknown
       answer({ result: await control(...args) })
     } catch (error) {
-      answer({ error: error instanceof Error ? error.message : String(error) })
+      answer({ error: messageOf(error) })
     }
   })
   process.once('disconnect', () => app.exit(1))

@@ -5,6 +5,7 @@ import type {
   CaptureTrack,
   RecorderFile,
 } from '#bridge/contract.ts'
+import { messageOf } from '#common/message-of.ts'
 import { Film } from './film.ts'
 import { type LiveSound, startLiveSound } from './live-sound.ts'
 import { SoundSource } from './sound-source.ts'
@@ -228,7 +229,7 @@ export function createRecorder(bridge: CaptureBridge) {
     try {
       bridge.result(command.id, (await run(command)) ?? null)
     } catch (error) {
-      bridge.result(command.id, null, error instanceof Error ? error.message : String(error))
+      bridge.result(command.id, null, messageOf(error))
     }
   }
 

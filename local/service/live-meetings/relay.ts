@@ -1,3 +1,4 @@
+import { messageOf } from '#common/message-of.ts'
 import type { Account } from '../world.ts'
 import { createHearing, type Stretch } from './hearing.ts'
 import { findLiveRecord, type LiveRecord } from './live-record.ts'
@@ -124,7 +125,7 @@ export function createRelay({ accountOf }: { accountOf: (token: string) => Accou
       try {
         work()
       } catch (error) {
-        send(client, { type: 'error', detail: error instanceof Error ? error.message : String(error) })
+        send(client, { type: 'error', detail: messageOf(error) })
         client.close()
       }
     }

@@ -1,5 +1,6 @@
 import type { LiveMeetingState } from '#bridge/contract.ts'
 import { backoff } from '#common/backoff.ts'
+import { messageOf } from '#common/message-of.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Clock } from '../../clock.ts'
 import { t } from '../../texts.ts'
@@ -99,7 +100,7 @@ export class LiveMeeting implements RecordedMeeting {
     try {
       this.#audio.open()
     } catch (error) {
-      return this.#fail(messageOf(error) || 'Could not retain live audio')
+      return this.#fail(messageOf(error))
     }
     this.#isStarting = true
     void this.#attempt(recording, 0)
@@ -347,5 +348,3 @@ function relayUrl(given: unknown, apiUrl: string) {
   if (protocol !== 'wss:' && !(protocol === 'ws:' && isLocal)) throw new Error('Invalid live service URL')
   return address
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')

@@ -1,6 +1,7 @@
 import { Download, RotateCw, X } from 'lucide-react'
 import { useState } from 'react'
 import { toast } from 'sonner'
+import { messageOf } from '#common/message-of.ts'
 import { readableFileName } from '#common/readable-file-name.ts'
 import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -146,7 +147,7 @@ function useUploadRetry(item: ShownAttachment) {
       setState('done')
     } catch (error) {
       setState('idle')
-      toast.error(error instanceof Error ? error.message : String(error))
+      toast.error(messageOf(error))
     }
   }
   return { isRunning: state === 'running', isDone: state === 'done', start: () => void start() }

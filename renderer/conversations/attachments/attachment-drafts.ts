@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { attachmentManifest } from '#common/attachment-address.ts'
+import { messageOf } from '#common/message-of.ts'
 import { type Attachment, MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { LocalAttachment, uploadChatAttachment } from '#renderer/data/uploads.ts'
@@ -124,8 +125,4 @@ export function tooLargeText({ size }: Pick<Attachment, 'size'>) {
     'File too large: {{v0}} MB. Maximum size is 25 MB. Choose a smaller file or compress it before attaching.',
     { v0: megabytes(size) },
   )
-}
-
-function messageOf(error: unknown) {
-  return error instanceof Error ? error.message : String(error)
 }

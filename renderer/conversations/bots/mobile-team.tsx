@@ -2,6 +2,7 @@ import { Pin, PinOff, X } from 'lucide-react'
 import { useId, useState } from 'react'
 import { toast } from 'sonner'
 import { useStore } from 'zustand'
+import { messageOf } from '#common/message-of.ts'
 import type { Bot } from '#common/records/bot.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
@@ -57,7 +58,7 @@ export function MobileTeam({
       if (kind === 'delete') {
         toast.error(t('Could not delete {{v0}}. It has been restored.', { v0: bot.name }))
       }
-      setError(failure instanceof Error ? failure.message : String(failure))
+      setError(messageOf(failure))
       onError(failure)
     }
   }

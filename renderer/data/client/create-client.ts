@@ -1,6 +1,7 @@
 import type { Session } from '@supabase/auth-js'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { AnswerError, statusOf } from '#common/answer-error.ts'
+import { messageOf } from '#common/message-of.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
 import { createRecordingAuthBridge } from '../recording-auth.ts'
 import { t } from '../texts.ts'
@@ -233,8 +234,8 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
       return history.accept(json) as Answer
     } catch (caught) {
       const cause = isLate(caught) ? lateError(caught) : caught
-      const message = cause instanceof Error ? cause.message : String(cause)
-      throw new ApiRequestError(message, { requestKey, attempt, method, status: statusOf(cause), cause })
+      const details = { requestKey, attempt, method, status: statusOf(cause), cause }
+      throw new ApiRequestError(messageOf(cause), details)
     }
   }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '#common/message-of.ts'
 import type { createCachedRecords } from '../cached-records.ts'
 import { keepUnchanged } from './keep-unchanged.ts'
 import { removeListItem, restoreListItem } from './list-items.ts'
@@ -116,8 +117,7 @@ export function createLibraryCache({ records }: Options) {
       }
     } catch (error) {
       isOutdated = !isUnchanged()
-      const text = error instanceof Error ? error.message : String(error)
-      if (!isOutdated) publish(entry, { ...entry.snapshot, error: text, loading: false })
+      if (!isOutdated) publish(entry, { ...entry.snapshot, error: messageOf(error), loading: false })
     }
     entry.flight = undefined
     const isStillEmpty = entries.get(key) === entry && entry.snapshot.data === undefined

@@ -1,5 +1,6 @@
 import { AnswerError, isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { attachmentManifest } from '#common/attachment-address.ts'
+import { messageOf } from '#common/message-of.ts'
 import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { withNamedLock } from '../named-lock.ts'
 import type { QueueStorage } from '../queue-storage.ts'
@@ -27,7 +28,7 @@ class RetainedMessageError extends Error {
   readonly status: number | undefined
 
   constructor(cause: unknown) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause })
+    super(messageOf(cause), { cause })
     this.status = statusOf(cause)
   }
 }

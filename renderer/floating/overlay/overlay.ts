@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { OverlayState, RecorderBridge, WidgetCommand } from '#bridge/contract.ts'
+import { messageOf } from '#common/message-of.ts'
 
 /** What the window shows: a bar while recording, else a card that asks or tells something. */
 export type Face = 'bar' | 'countdown' | 'end-prompt' | 'notes'
@@ -90,7 +91,7 @@ export function createOverlay(bridge: Pick<RecorderBridge, 'command' | 'expand'>
     try {
       show(await bridge.command(command))
     } catch (error) {
-      set({ failure: error instanceof Error ? error.message : String(error) })
+      set({ failure: messageOf(error) })
     }
     set(({ running }) => ({ running: running.filter((other) => other !== command) }))
   }

@@ -1,4 +1,5 @@
 import { statusOf } from '#common/answer-error.ts'
+import { messageOf } from '#common/message-of.ts'
 import type { Person } from '#common/records/person.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { requestPath } from '#common/request-path.ts'
@@ -106,8 +107,8 @@ export function createDirectory(app: App) {
     try {
       await remove(person)
     } catch (error) {
-      const reason = error instanceof Error ? error.message : ''
-      return app.showError(t('Could not delete person. It has been restored. {{v0}}', { v0: reason }).trim())
+      const v0 = messageOf(error)
+      return app.showError(t('Could not delete person. It has been restored. {{v0}}', { v0 }).trim())
     }
     showUndoToast(app, {
       done: t('{{v0}} deleted', { v0: person.name }),

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { messageOf } from '#common/message-of.ts'
 import type { Person } from '#common/records/person.ts'
 import { t } from '#renderer/data/texts.ts'
 import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
@@ -18,8 +19,6 @@ const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true
 
 /** As long as a deleted row takes to fade */
 const leavingTime = 250
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')
 
 /** What the phone's people sheet shows and does. */
 export function usePeopleSheet({

@@ -1,4 +1,5 @@
 import { RefreshCw } from 'lucide-react'
+import { messageOf } from '#common/message-of.ts'
 import {
   CONNECTION_MESSAGE,
   recoverableStartupError,
@@ -39,7 +40,7 @@ export function WebBootError({ error: given }: { error: unknown }) {
   return (
     <main className="gate">
       <BrandLogo />
-      <p role="alert">{t(error instanceof Error ? error.message : String(error))}</p>
+      <p role="alert">{t(messageOf(error))}</p>
       <pre>
         <code>{localSetUp.map((line) => t(line)).join('\n')}</code>
       </pre>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { messageOf } from '#common/message-of.ts'
 import type { TextKey } from '#common/texts.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { type SearchHit, searchTerm } from './search-rows.ts'
@@ -21,7 +22,7 @@ export function useSearchResults(query: string) {
     const timer = setTimeout(async () => {
       const found = await api<SearchHit[]>(`/search?q=${encodeURIComponent(term)}`).then(
         (results) => (Array.isArray(results) ? { ...nothing, results } : { ...nothing, error: notAList }),
-        (error: unknown) => ({ ...nothing, error: error instanceof Error ? error.message : String(error) }),
+        (error: unknown) => ({ ...nothing, error: messageOf(error) }),
       )
       if (!isDropped) setAnswer({ ...found, asked })
     }, typingPause)

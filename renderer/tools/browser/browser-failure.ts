@@ -1,11 +1,11 @@
+import { messageOf } from '#common/message-of.ts'
 import { t } from '#renderer/data/texts.ts'
 
 const longest = 85
 
 /** What a failure of the browser means to its user: services and the main process also tell of their insides. */
 export function describeBrowserFailure(failure: unknown) {
-  const told = failure instanceof Error ? failure.message : String(failure)
-  const message = told.replace(/\s+/g, ' ').trim()
+  const message = messageOf(failure).replace(/\s+/g, ' ').trim()
   if (/update is waiting/i.test(message))
     return t('Browser update pending. Try again when active work finishes.')
   if (/disconnected|expired|closed|reconnect/i.test(message))

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { isFinalRefusal } from '#common/answer-error.ts'
+import { messageOf } from '#common/message-of.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { TriggerRoute } from '#common/records/connected-apps.ts'
 import { requestPath } from '#common/request-path.ts'
@@ -40,7 +41,6 @@ type State = {
 const resting: RowState = { isSaving: false, wasOn: false, changes: [] }
 
 const nameOf = ({ service, connected_account_id }: TriggerKey) => `${connected_account_id} ${service}`
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 const isOn = (route: TriggerRoute | undefined) => Boolean(route?.enabled && route.recipients.length > 0)
 
