@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { readFile, rename, writeFile } from 'node:fs/promises'
+import { ignoreMissing } from './ignore-missing.ts'
 
 /**
  * A small JSON file that only its user may read. A write replaces it as a whole, and writes follow one another: two
@@ -12,14 +13,8 @@ export function createStateFile(path: string) {
     /** What was written last; undefined when there is no file yet. Rejects when it can't be read. */
     async read(): Promise<unknown> {
       await lastWrite
-      let text: string
-      try {
-        text = await readFile(path, 'utf8')
-      } catch (error) {
-        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
-        throw error
-      }
-      return JSON.parse(text)
+      const text = await readFile(path, 'utf8').catch(ignoreMissing)
+      return text === undefined ? undefined : JSON.parse(text)
     },
     /** What the start of the app can't wait for. Undefined, too, when it can't be read. */
     readAtOnce(): unknown {

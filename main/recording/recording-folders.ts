@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { access, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MeetingPlatform, PendingRecording } from '#bridge/contract.ts'
+import { ignoreMissing } from '../ignore-missing.ts'
 import { createStateFile } from '../state-file.ts'
 import { t } from '../texts.ts'
 import type { RecordingUpload } from './equipment/capture-engine.ts'
@@ -262,8 +263,3 @@ const exists = (path: string) =>
     () => true,
     (error) => ignoreMissing(error) ?? false,
   )
-
-function ignoreMissing(error: NodeJS.ErrnoException) {
-  if (error.code !== 'ENOENT') throw error
-  return undefined
-}

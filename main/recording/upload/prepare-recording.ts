@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { RecordingTiming } from '#bridge/contract.ts'
+import { ignoreMissing } from '../../ignore-missing.ts'
 import { type RunTool, runTool } from '../../run-tool.ts'
 import { t } from '../../texts.ts'
 import { runEncoder } from '../encoder.ts'
@@ -151,7 +152,7 @@ export async function prepareRecording(
 
 async function readTiming(file: string): Promise<RecordingTiming> {
   // A capture that broke off may not have written it: its tracks then begin together.
-  const timing = JSON.parse((await readIfThere(file)) ?? '{}')
+  const timing = JSON.parse((await readFile(file, 'utf8').catch(ignoreMissing)) ?? '{}')
   const microphoneOffset = Number(timing.microphoneOffset || 0)
   const videoOffset = Number(timing.videoOffset || 0)
   if (!isBetween(microphoneOffset, 0, 60) || !isBetween(videoOffset, -60, longestRecording))
@@ -160,30 +161,17 @@ async function readTiming(file: string): Promise<RecordingTiming> {
 }
 
 async function readSegments(file: string): Promise<AudioSegments | undefined> {
-  const text = await readIfThere(file)
+  const text = await readFile(file, 'utf8').catch(ignoreMissing)
   if (text === undefined) return undefined
   const { duration, system = [], microphone = [] } = JSON.parse(text)
   if (!Array.isArray(system) || !Array.isArray(microphone)) throw invalidTiming()
   return { duration, system, microphone }
 }
 
-async function readIfThere(file: string) {
-  try {
-    return await readFile(file, 'utf8')
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
-    throw error
-  }
-}
-
 /** An empty file counts as none. */
 async function hasContent(file: string) {
-  try {
-    return (await stat(file)).size > 0
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false
-    throw error
-  }
+  const found = await stat(file).catch(ignoreMissing)
+  return found !== undefined && found.size > 0
 }
 
 const isBetween = (value: unknown, least: number, most: number) =>

@@ -1,6 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AnswerError, isFinalRefusal } from '#common/answer-error.ts'
+import { ignoreMissing } from '../../ignore-missing.ts'
 import { runToolUntil } from '../../run-tool.ts'
 import { createStateFile } from '../../state-file.ts'
 import { t } from '../../texts.ts'
@@ -47,10 +48,10 @@ export function createSyncRecording({
 }: SyncOptions): SyncRecording {
   return async function syncRecording(directory, { id, title }, { apiUrl, credentials, signal }) {
     const path = (name: string) => join(directory, name)
-    const text = await readIfThere(path('manifest.json'))
+    const text = await readFile(path('manifest.json'), 'utf8').catch(ignoreMissing)
     if (text === undefined) throw new Error(t('Recording manifest missing. Local files retained.'))
     const manifest: RecordingManifest = JSON.parse(text)
-    const evidence = parseEvidence(await readIfThere(path('screen-evidence.json')))
+    const evidence = parseEvidence(await readFile(path('screen-evidence.json'), 'utf8').catch(ignoreMissing))
 
     async function ask(address: string, method = 'POST', body?: unknown): Promise<Record<string, unknown>> {
       const attempt = async (refresh: boolean) => {
@@ -85,7 +86,7 @@ export function createSyncRecording({
       await prepare(directory, encoder, isVideoWanted, runToolUntil(signal))
 
       const tracks: Record<string, number> = { audio: (await stat(path('audio.m4a'))).size }
-      const video = isVideoWanted && (await stat(path('playback.mp4')).catch(missing))
+      const video = isVideoWanted && (await stat(path('playback.mp4')).catch(ignoreMissing))
       if (video) tracks.video = video.size
       await ask(`/recordings/${id}/manifest`, 'POST', { tracks, microphoneOffset: 0, videoOffset: 0 })
 
@@ -146,10 +147,4 @@ function parseEvidence(text = ''): unknown {
   } catch {
     return undefined
   }
-}
-
-const readIfThere = (file: string) => readFile(file, 'utf8').catch(missing)
-
-function missing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error
 }
