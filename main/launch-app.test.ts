@@ -90,7 +90,7 @@ async function launch({
     env,
     platform,
     settings: { ...defaultBuildSettings, webAppUrl },
-    createEquipment: () => missingEquipment(platform),
+    createEquipment: missingEquipment,
   })
   await app.whenReady()
   const call = (channel: string, ...args: unknown[]) =>

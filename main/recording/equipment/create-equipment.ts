@@ -28,7 +28,7 @@ type Surroundings = {
 
 /** What this computer records meetings with. */
 export function createEquipment({ electron, platform, env, file }: Surroundings): RecordingEquipment {
-  if (platform !== 'darwin' && platform !== 'win32') return missingEquipment(platform)
+  if (platform !== 'darwin' && platform !== 'win32') return missingEquipment()
 
   const { app, shell, systemPreferences } = electron
   const clock = systemClock

@@ -7,8 +7,7 @@ import type { RecordingEquipment } from './recording-equipment.ts'
 const unsupported: RecordingAccess = { microphone: false, systemAudio: false, video: false, supported: false }
 
 /** For computers that have nothing to record with. Whoever tries is told; recordings of other times stay as they are. */
-export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment {
-  const isSupported = platform === 'darwin' || platform === 'win32'
+export function missingEquipment(): RecordingEquipment {
   const refuse = () => Promise.reject(new Error(t('Capture helper failed')))
 
   return {
@@ -34,7 +33,7 @@ export function missingEquipment(platform: NodeJS.Platform): RecordingEquipment 
       forgetUser() {},
     }),
     access: {
-      recordingAccess: () => (isSupported ? refuse() : Promise.resolve(unsupported)),
+      recordingAccess: async () => unsupported,
       openRecordingSettings: refuse,
       closePermissionGuide() {},
     },

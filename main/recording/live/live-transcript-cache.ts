@@ -69,12 +69,7 @@ export function openLiveTranscriptCache(directory: string) {
 
   function append(event: TranscriptJournalEvent) {
     if (existsSync(path)) cutTornLine(path)
-    appendFileSync(
-      path,
-      `${JSON.stringify(event)}
-`,
-      { mode: 0o600 },
-    )
+    appendFileSync(path, `${JSON.stringify(event)}\n`, { mode: 0o600 })
     apply(event)
   }
 
