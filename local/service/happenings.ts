@@ -1,12 +1,8 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { HTTPException } from 'hono/http-exception'
-import {
-  connectionsOf,
-  fireTrigger,
-  refusingAccounts,
-  triggerServicesOf,
-} from './application-api/triggers.ts'
+import { accountsOf } from './application-api/connected-accounts.ts'
+import { fireTrigger, refusingAccounts, triggerServicesOf } from './application-api/triggers.ts'
 import { browserAccidents, createBrowserAccidents } from './browsers/browser-accidents.ts'
 import type { ServiceContext } from './context.ts'
 import { page } from './web-app.ts'
@@ -33,7 +29,7 @@ export function createHappenings(context: ServiceContext) {
     const form = new URLSearchParams(await request.req.text())
     const [connection, service, refuses] = ['connection', 'service', 'refuses'].map((name) => form.get(name))
     const account = [...context.world.accounts.values()].find((account) =>
-      connectionsOf(account).some(({ id }) => id === connection),
+      accountsOf(account).some(({ id }) => id === connection),
     )
     if (!account || !connection) throw new HTTPException(404, { message: 'Account not found' })
     if (service) fireTrigger(context, account, service, connection)
@@ -46,7 +42,7 @@ export function createHappenings(context: ServiceContext) {
 }
 
 function connectedAccounts(account: Account) {
-  return connectionsOf(account)
+  return accountsOf(account)
     .filter((connection) => triggerServicesOf(connection).length > 0)
     .map((connection) => {
       const refuses = refusingAccounts(account).has(connection.id)

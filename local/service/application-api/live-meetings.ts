@@ -8,7 +8,7 @@ import { readSnapshot } from '../live-meetings/transcript-snapshot.ts'
 import { agentsOf } from '../runtime/agents.ts'
 import { takeMessage } from '../runtime/incoming-message.ts'
 import type { Account } from '../world.ts'
-import { meetingsOf } from './meeting-records.ts'
+import { requireMeeting } from './meeting-records.ts'
 import { readBody, refuse, type SignedIn } from './requests.ts'
 
 /** Meetings while they are recorded: their transcription, and what bots are asked about them. */
@@ -16,14 +16,11 @@ export function liveMeetings(context: ServiceContext) {
   const agents = agentsOf(context)
   const routes = new Hono<SignedIn>()
 
-  const find = (account: Account, id: string) =>
-    meetingsOf(account).find((meeting) => meeting.id === id) ?? refuse(404, 'Meeting not found')
-
   routes.get('/recordings/live-capability', (request) => request.json({ enabled: true }))
 
   routes.post('/recordings/:id/live', (request) => {
     const { account } = request.var
-    const { bot: bot_id } = liveRecordOf(account, find(account, request.req.param('id')).id)
+    const { bot: bot_id } = liveRecordOf(account, requireMeeting(account, request.req.param('id')).id)
     const bot = account.bots.find(({ id }) => id === bot_id) ?? refuse(409, 'This account has no bot.')
     const relay_url = context.addresses.supabaseUrl.replace(/^http/, 'ws') + relayPath
     return request.json({ bot_id, bot_name: bot.name, relay_url })
@@ -32,7 +29,7 @@ export function liveMeetings(context: ServiceContext) {
   // A question about a meeting in progress is a message to the bot that names the meeting.
   routes.post('/recordings/:id/live-question', async (request) => {
     const { account } = request.var
-    const { id, title, source = 'desktop' } = find(account, request.req.param('id'))
+    const { id, title, source = 'desktop' } = requireMeeting(account, request.req.param('id'))
     const record = liveRecordOf(account, id)
     const body = await readBody(request)
     // The overlay leaves the bot to the service.
@@ -49,7 +46,7 @@ export function liveMeetings(context: ServiceContext) {
 
   routes.get('/recordings/:id/live-chat', (request) => {
     const { account } = request.var
-    const record = liveRecordOf(account, find(account, request.req.param('id')).id)
+    const record = liveRecordOf(account, requireMeeting(account, request.req.param('id')).id)
     const runs = record.questions
       .map(({ request, bot }) => agents.submission(account, bot, request)?.run_id)
       .flatMap((id) => (account.runs.get(record.bot) ?? []).filter((run) => run.id === id))

@@ -5,10 +5,13 @@ import type { Person } from '#common/records/person.ts'
 import { makeAgenda } from '../lively-account/agenda.ts'
 import { createDays } from '../lively-account/days.ts'
 import type { Account } from '../world.ts'
-import { documentOf } from './requests.ts'
+import { documentOf, refuse } from './requests.ts'
 
 /** Meetings and their recordings are the same rows, newest first. */
 export const meetingsOf = (account: Account) => documentOf<Meeting[]>(account, '/meetings', () => [])
+
+export const requireMeeting = (account: Account, id: string) =>
+  meetingsOf(account).find((meeting) => meeting.id === id) ?? refuse(404, 'Meeting not found')
 
 export const actionItemsOf = (account: Account) =>
   documentOf<ActionItem[]>(account, '/action-items', () => [])

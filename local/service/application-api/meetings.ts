@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { ServiceContext } from '../context.ts'
 import type { Account } from '../world.ts'
-import { actionItemsOf, meetingsOf } from './meeting-records.ts'
+import { actionItemsOf, meetingsOf, requireMeeting } from './meeting-records.ts'
 import {
   documentOf,
   pageOf,
@@ -20,8 +20,6 @@ export function meetings(context: ServiceContext) {
   const { world } = context
   const routes = new Hono<SignedIn>()
 
-  const find = (account: Account, id: string) =>
-    meetingsOf(account).find((meeting) => meeting.id === id) ?? refuse(404, 'Meeting not found')
   const announce = (
     account: Account,
     type: 'meetings' | 'recordings',
@@ -44,12 +42,12 @@ export function meetings(context: ServiceContext) {
   })
   routes.get('/meetings/:id', (request) => {
     const { account } = request.var
-    return request.json(withActions(account, find(account, request.req.param('id'))))
+    return request.json(withActions(account, requireMeeting(account, request.req.param('id'))))
   })
 
   routes.patch('/meetings/:id', async (request) => {
     const { account } = request.var
-    const meeting = find(account, request.req.param('id'))
+    const meeting = requireMeeting(account, request.req.param('id'))
     const { title, notes, transcript, expected, utterance, speakers, undo } = await readBody(request)
     let undoToken: string | undefined
     refuseStaleEdit(meeting, expected)
@@ -75,7 +73,7 @@ export function meetings(context: ServiceContext) {
 
   routes.delete('/meetings/:id', (request) => {
     const { account } = request.var
-    const meeting = find(account, request.req.param('id'))
+    const meeting = requireMeeting(account, request.req.param('id'))
     const all = meetingsOf(account)
     all.splice(all.indexOf(meeting), 1)
     announce(account, 'meetings', meeting.id, 'DELETE')
@@ -85,7 +83,7 @@ export function meetings(context: ServiceContext) {
   for (const path of ['/meetings/:id/process', '/recordings/:id/retry'] as const) {
     routes.post(path, (request) => {
       const { account } = request.var
-      const meeting = find(account, request.req.param('id'))
+      const meeting = requireMeeting(account, request.req.param('id'))
       Object.assign(meeting, {
         status: 'ready',
         processing_status: undefined,
@@ -98,7 +96,9 @@ export function meetings(context: ServiceContext) {
   }
 
   routes.get('/recordings', (request) => request.json(meetingsOf(request.var.account).map(listed)))
-  routes.get('/recordings/:id', (request) => request.json(find(request.var.account, request.req.param('id'))))
+  routes.get('/recordings/:id', (request) =>
+    request.json(requireMeeting(request.var.account, request.req.param('id'))),
+  )
   routes.get('/recordings/:id/preview', () => refuse(404, 'This meeting has no recording.'))
   routes.get('/recording-removals', (request) => request.json(removalsOf(request.var.account)))
   routes.post('/recording-removals', async (request) => {

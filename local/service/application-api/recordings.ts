@@ -7,7 +7,7 @@ import { notesOf } from '../live-meetings/prepared-sentences.ts'
 import { makeJoinedMeeting } from '../lively-account/joined-meeting.ts'
 import { isWhole, mediaOf, signedMediaPath } from '../recording-media.ts'
 import type { Account } from '../world.ts'
-import { meetingsOf, nameOf } from './meeting-records.ts'
+import { meetingsOf, nameOf, requireMeeting } from './meeting-records.ts'
 import { documentOf, readBody, refuse, requireId, requireText, type SignedIn } from './requests.ts'
 
 type Step = readonly [status: string, seconds: number]
@@ -32,11 +32,8 @@ const retention = 90 * 24 * 60 * 60_000
 export function recordings({ world, addresses, now, botPace = 1, closing }: ServiceContext) {
   const routes = new Hono<SignedIn>()
 
-  const find = (account: Account, id: string) =>
-    meetingsOf(account).find((meeting) => meeting.id === id) ?? refuse(404, 'Meeting not found')
-
   function requireUploading(account: Account, id: string) {
-    const meeting = find(account, id)
+    const meeting = requireMeeting(account, id)
     return meeting.status === 'uploading' ? meeting : refuse(409, 'This recording is complete.')
   }
 
@@ -131,7 +128,7 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
 
   routes.get('/recordings/:id/playback', (request) => {
     const { account } = request.var
-    const { id, status, started_at = '' } = find(account, request.req.param('id'))
+    const { id, status, started_at = '' } = requireMeeting(account, request.req.param('id'))
     const tracks = mediaOf(account).get(id)
     if (!tracks || status === 'uploading') refuse(404, 'This meeting has no recording.')
     const address = (track: string) => mediaAddress(account, id, track)
@@ -145,7 +142,7 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
 
   routes.get('/recordings/:id/preview', (request) => {
     const { account } = request.var
-    const { id } = find(account, request.req.param('id'))
+    const { id } = requireMeeting(account, request.req.param('id'))
     if (!mediaOf(account).get(id)?.has('preview')) refuse(404, 'This meeting has no picture.')
     return request.json({ image: mediaAddress(account, id, 'preview') })
   })

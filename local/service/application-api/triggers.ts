@@ -5,6 +5,7 @@ import type { ServiceContext } from '../context.ts'
 import { pause } from '../pause.ts'
 import { agentsOf } from '../runtime/agents.ts'
 import type { Account } from '../world.ts'
+import { accountsOf } from './connected-accounts.ts'
 import { documentOf, readBody, refuse, requireBot, type SignedIn } from './requests.ts'
 
 /** What the accounts of an app can notify bots of, by the app's slug. */
@@ -16,11 +17,8 @@ const servicesOf: Record<string, string[]> = {
   'microsoft-outlook-calendar': ['outlook-calendar'],
 }
 
-type Connection = Pick<ConnectedAccount, 'id' | 'status' | 'service_slug' | 'user_info'>
-
-export const connectionsOf = (account: Account) => documentOf<Connection[]>(account, '/accounts', () => [])
 export const triggersOf = (account: Account) => documentOf<TriggerRoute[]>(account, '/triggers', () => [])
-export const triggerServicesOf = ({ service_slug = '' }: Connection) => servicesOf[service_slug] ?? []
+export const triggerServicesOf = ({ service_slug = '' }: ConnectedAccount) => servicesOf[service_slug] ?? []
 
 /** Accounts whose provider accepts no change for now. */
 export const refusingAccounts = (account: Account) =>
@@ -38,7 +36,7 @@ export function triggers(context: ServiceContext) {
     const bot = requireBot(account, request.req.param('bot'))
     const { service, connected_account_id, enabled } = await readBody(request)
     if (typeof enabled !== 'boolean') refuse(422, 'enabled must be true or false.')
-    const connection = connectionsOf(account).find(({ id }) => id === connected_account_id)
+    const connection = accountsOf(account).find(({ id }) => id === connected_account_id)
     if (!connection) refuse(404, 'Account not found')
     if (typeof service !== 'string' || !triggerServicesOf(connection).includes(service))
       refuse(422, 'This account has no such trigger.')

@@ -148,8 +148,6 @@ export function createRelay({ accountOf }: { accountOf: (token: string) => Accou
   return { serve }
 }
 
-export type Relay = ReturnType<typeof createRelay>
-
 const transcriptOf = ({ utterances }: LiveRecord) => utterances.map(({ text }) => text).join(' ')
 
 function send(client: RelayClient | undefined, message: object) {

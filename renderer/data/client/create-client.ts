@@ -305,8 +305,6 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   }
 }
 
-export type Client = ReturnType<typeof createClient>
-
 type SessionRead = Awaited<ReturnType<Backend['auth']['getSession']>>
 
 /** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
