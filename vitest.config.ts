@@ -32,6 +32,7 @@ const pageLibraries = [
   'idb',
   'input-otp',
   'lucide-react',
+  'marked',
   'mdast-util-gfm',
   'micromark',
   'micromark-extension-gfm',

@@ -7,13 +7,16 @@ import type {
   MarkdownToken,
   RenderContext,
 } from '@tiptap/core'
-import { TaskItem, TaskList } from '@tiptap/extension-list'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
 import { Markdown } from '@tiptap/markdown'
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit'
+import { Checklist, ListItem, ListReader, OrderedList, standardReader, Task } from './notes-lists.ts'
 
 type PlaceholderText = string | (() => string)
+
+/** How notes are read from markdown. */
+export const markedOptions = { gfm: true, tokenizer: new ListReader() }
 
 /** What notes are made of: headings, marks, lists, checklists, tables, read from and written as markdown. */
 export function notesExtensions(placeholder: PlaceholderText): Extensions {
@@ -27,9 +30,9 @@ export function notesExtensions(placeholder: PlaceholderText): Extensions {
     TableRow,
     TableHeader,
     TableCell,
-    TaskList,
-    TaskItem.configure({ nested: true, a11y: { checkboxLabel: (item) => item.textContent } }),
-    Markdown.configure({ markedOptions: { gfm: true } }),
+    Checklist,
+    Task.configure({ nested: true, a11y: { checkboxLabel: (item) => item.textContent } }),
+    Markdown.configure({ markedOptions }),
   ]
 }
 
@@ -104,6 +107,7 @@ type NodeMarkup = { node: { attrs: { level: number } }; HTMLAttributes: Record<s
 
 /** Written without the blank lines around it, which would add up. */
 const CompactTable = Table.extend({
+  markdownTokenizer: standardReader('table'),
   renderMarkdown(node, helpers, context) {
     // Of a list or a table in a cell it would write the parts alone, and lose words.
     const renderChildren: typeof helpers.renderChildren = (nodes, separator) =>
@@ -111,36 +115,6 @@ const CompactTable = Table.extend({
     return this.parent?.(node, { ...helpers, renderChildren }, context).trim() ?? ''
   },
 })
-
-/** Its own reader takes "A. Smith" for a list and shifts code inside items: the standard one does better. */
-const OrderedList = (orderedList: AnyExtension) =>
-  orderedList.extend({
-    markdownTokenizer: { name: 'orderedList', level: 'block', start: () => -1, tokenize: () => undefined },
-    parseMarkdown: ({ ordered, start = 1, items = [] }: MarkdownToken, helpers: MarkdownParseHelpers) =>
-      ordered ? helpers.createNode('orderedList', { start }, helpers.parseChildren(items)) : [],
-  })
-
-/**
- * The lines of its text stand below each other: one that begins with "#" at the margin would end the list. Nor does a list
- * begin with a blank after an empty item's mark.
- */
-const ListItem = (listItem: AnyExtension) =>
-  listItem.extend({
-    parseMarkdown(token: MarkdownToken, helpers: MarkdownParseHelpers) {
-      const [first, ...others] = token.tokens ?? []
-      // It is written where an empty item would change the line above.
-      const isEmpty = first?.text === '&nbsp;'
-      return this.parent?.(isEmpty ? { ...token, tokens: others } : token, helpers) ?? []
-    },
-    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
-      const { parentType, index = 0, meta } = context
-      const mark = parentType === 'orderedList' ? `${(meta?.parentAttrs?.start ?? 1) + index}. ` : '- '
-      const renderChildren: typeof helpers.renderChildren = (...given) =>
-        helpers.renderChildren(...given).replaceAll('\n', `\n${' '.repeat(mark.length)}`)
-      const written: string = this.parent?.(node, { ...helpers, renderChildren }, context) ?? ''
-      return written.replace(/^(\S+) (?=\n|$)/, '$1')
-    },
-  })
 
 /** Its fence is longer than any in the code, which would end it. */
 const CodeBlock = (codeBlock: AnyExtension) =>

@@ -18,6 +18,7 @@ test.each([
   'A. Smith said so in\n1986. A good year.\n\n\n\nBelow three lines',
   '````md\n```js\nrun()\n```\n````\n\nAfter',
   '- One\n  - &nbsp;\n  - Two\n\n1. One\n   1. &nbsp;',
+  '- One\n\n- [ ] Two  \n  more\n- [ ] \n- [x] Three\n\n  below\n\n- Four',
 ])('writes back what it read: %j', (text) => {
   expect(keepsEverything(text)).toBe(true)
   expect(readNotes(edit(text)).replace(/\\_|1986\\\./g, (escaped) => escaped.replace('\\', ''))).toBe(text)
@@ -34,6 +35,12 @@ test.each([
   editor.commands[command]()
   expect(readNotes(editor)).toBe(written)
   expect(keepsEverything(written)).toBe(true)
+})
+
+test('an item that begins with an empty line keeps what stands below that', () => {
+  const editor = edit('1. One\n2. Two')
+  editor.commands.insertContentAt(2, { type: 'paragraph' })
+  expect(readNotes(editor)).toBe('1. One\n2. Two')
 })
 
 test('keeps addresses in bold', () => {

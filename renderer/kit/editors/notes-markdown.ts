@@ -1,7 +1,7 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
 import { isEndless } from '../endless-markdown.ts'
-import { notesExtensions } from './notes-extensions.ts'
+import { markedOptions, notesExtensions } from './notes-extensions.ts'
 
 /** The editor's document as markdown, without the empty lines that it keeps at its end. */
 export function readNotes(editor: Editor) {
@@ -77,7 +77,7 @@ let reader: MarkdownManager | undefined
  */
 export function keepsEverything(text: string) {
   if (isEndless(text)) return false
-  reader ??= new MarkdownManager({ markedOptions: { gfm: true }, extensions: notesExtensions('') })
+  reader ??= new MarkdownManager({ markedOptions, extensions: notesExtensions('') })
   const before = structure(reader, text)
   return before !== undefined && before === structure(reader, write(reader, reader.parse(text)))
 }
