@@ -5,6 +5,7 @@ import { type Account, perAccount } from './account.ts'
 import { readBotList, writeBotList } from './bot-list-cache.ts'
 import { prepareChat } from './chat-history/chat-cache.ts'
 import { apiBase } from './client.ts'
+import { compareText } from './compare-text.ts'
 import { publishEvent, watchEvents } from './events/event-bus.ts'
 import { createRetryTimer } from './retry-timer.ts'
 
@@ -182,8 +183,4 @@ export function mergeBots(list: readonly Bot[], refreshed: readonly string[], an
   const byActivity = (a: Bot, b: Bot) =>
     Number(b.pinned) - Number(a.pinned) || compareText(b.updated_at ?? '', a.updated_at ?? '')
   return [...list.filter(({ id }) => !refreshed.includes(id)), ...answer].sort(byActivity)
-}
-
-function compareText(a: string, b: string) {
-  return a < b ? -1 : a > b ? 1 : 0
 }

@@ -19,6 +19,5 @@ export function createRequestIds() {
     /** Gives a settled slot its id back, for the same content as before. */
     restore: (slot: string, id: string, ...content: unknown[]) =>
       void slots.set(slot, { signature: JSON.stringify(content), id }),
-    reset: () => slots.clear(),
   }
 }

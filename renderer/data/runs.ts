@@ -2,6 +2,7 @@ import { AnswerError } from '#common/answer-error.ts'
 import type { AcceptedChat, Run } from '#common/records/run.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Transport } from './client/create-client.ts'
+import { compareText } from './compare-text.ts'
 import { timeLimits } from './time-limits.ts'
 
 /** Gives nothing while the service is not configured. */
@@ -153,7 +154,5 @@ export async function nativeRunList(
     listedRuns.set(answer, run)
     rememberChat(owner, bot, answer)
   }
-  return [...runs.values()].sort(
-    (a, b) => Number(a.created_at < b.created_at) - Number(a.created_at > b.created_at),
-  )
+  return [...runs.values()].sort((a, b) => compareText(b.created_at, a.created_at))
 }

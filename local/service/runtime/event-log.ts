@@ -17,7 +17,6 @@ export function createEventLog<Event>() {
       ended = true
       wake()
     },
-    latest: () => events.at(-1),
     get length() {
       return events.length
     },

@@ -145,7 +145,6 @@ export function createLiveAudio({ directory, clock, createDetector, onFailure }:
       if (paused) rests.begin(length())
       else if (speech?.quietFor() === undefined) rests.end(length())
     },
-    isOpen: () => journal !== undefined,
     isResting: rests.isResting,
     /** In bytes. */
     length,
@@ -163,7 +162,6 @@ export function createLiveAudio({ directory, clock, createDetector, onFailure }:
       isEnded = true
       journal?.flush()
     },
-    dropSources,
     close() {
       settle()
       isEnded = true

@@ -1,4 +1,5 @@
 import type { Bot } from '#common/records/bot.ts'
+import { compareText } from '#renderer/data/compare-text.ts'
 
 /** The sidebar's order: pinned bots first, otherwise as the list came. */
 export function sidebarGroups(bots: readonly Bot[], removed: ReadonlySet<string>) {
@@ -26,8 +27,4 @@ export function botSections(bots: readonly Bot[]) {
       ],
     },
   ]
-}
-
-function compareText(a: string, b: string) {
-  return a < b ? -1 : a > b ? 1 : 0
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ExchangeMessage, ExchangePage } from '#common/records/exchange-message.ts'
+import { compareText } from '#renderer/data/compare-text.ts'
 import { t } from '#renderer/data/texts.ts'
 
 type ExchangeState = {
@@ -66,9 +67,7 @@ export function createExchangeHistory(read: (before?: string) => Promise<Exchang
 
 function merge(shown: readonly ExchangeMessage[], newest: readonly ExchangeMessage[]) {
   const byId = new Map([...shown, ...newest].map((message) => [message.id, message]))
-  return [...byId.values()].sort((a, b) =>
-    a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0,
-  )
+  return [...byId.values()].sort((a, b) => compareText(a.created_at, b.created_at))
 }
 
 function wordingOf(error: unknown, otherwise: string) {

@@ -1,9 +1,9 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import { compareText } from '#renderer/data/compare-text.ts'
 import { isWaiting, type OutboxEntry, outboxMessage } from '#renderer/data/outbox.ts'
 import type { TranscriptRow } from '../exchanges/group-exchange-messages.ts'
 
-const byTime = (a: ChatMessage, b: ChatMessage) =>
-  a.created_at < b.created_at ? -1 : a.created_at > b.created_at ? 1 : 0
+const byTime = (a: ChatMessage, b: ChatMessage) => compareText(a.created_at, b.created_at)
 
 /** What the service has of a conversation: its saved history and what a run is writing right now. */
 export function knownMessages(

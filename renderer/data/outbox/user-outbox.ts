@@ -2,6 +2,7 @@ import { AnswerError, isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { attachmentManifest } from '#common/attachment-address.ts'
 import { messageOf } from '#common/message-of.ts'
 import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
+import { compareText } from '../compare-text.ts'
 import { withNamedLock } from '../named-lock.ts'
 import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
@@ -350,8 +351,7 @@ export function openUserOutbox(
   }
 }
 
-const byTime = (a: OutboxEntry, b: OutboxEntry) =>
-  Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt)
+const byTime = (a: OutboxEntry, b: OutboxEntry) => compareText(a.createdAt, b.createdAt)
 
 /** Takes over what another tab did for the message. The bytes are the same, so views keep the ones they show. */
 function adopt(entry: OutboxEntry, stored: OutboxEntry) {

@@ -1,5 +1,6 @@
 import type { ActionItem } from '#common/records/action-item.ts'
 import type { Person } from '#common/records/person.ts'
+import { compareText } from '#renderer/data/compare-text.ts'
 import { t } from '#renderer/data/texts.ts'
 import { dateGroup } from '../library/meeting-list.ts'
 import { matchesAction } from '../rules/library-search.ts'
@@ -62,7 +63,7 @@ export function chooseActions(
 export function groupActions(actions: readonly ActionItem[], { due }: ActionFilters) {
   const groups = [...Map.groupBy(actions, ({ created_at }) => dateGroup(created_at))]
   const dueFirst = (one: ActionItem, other: ActionItem) =>
-    (one.due_date ?? '') < (other.due_date ?? '') ? -1 : Number(one.due_date !== other.due_date)
+    compareText(one.due_date ?? '', other.due_date ?? '')
   return due ? groups.map(([label, rows]) => [label, rows.toSorted(dueFirst)] as const) : groups
 }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { messageOf } from '#common/message-of.ts'
 import type { Person } from '#common/records/person.ts'
+import { compareText } from '#renderer/data/compare-text.ts'
 import { t } from '#renderer/data/texts.ts'
 import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
 import { useIsShown } from '#renderer/kit/use-is-shown.ts'
@@ -53,7 +54,7 @@ export function usePeopleSheet({
     (one, other) =>
       Number(isCurrent(other)) - Number(isCurrent(one)) ||
       byName.compare(one.name, other.name) ||
-      (one.id < other.id ? -1 : 1),
+      compareText(one.id, other.id),
   )
 
   function showDetails(next: Details | undefined) {

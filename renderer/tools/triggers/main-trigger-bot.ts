@@ -1,4 +1,5 @@
 import type { Bot } from '#common/records/bot.ts'
+import { compareText } from '#renderer/data/compare-text.ts'
 
 /**
  * The one bot that hears of everything switched on from a phone. It isn't always the one that the library writes to:
@@ -8,5 +9,5 @@ export function mainTriggerBot(bots: readonly Bot[]) {
   const visible = bots.filter(({ hidden }) => !hidden)
   const named = visible.find(({ name }) => ['tandelo', 'korvel'].includes(name.toLowerCase()))
   const age = ({ created_at, id }: Bot) => [created_at || '9999', id].join(' ')
-  return named ?? visible.toSorted((one, other) => (age(one) < age(other) ? -1 : 1))[0]
+  return named ?? visible.toSorted((one, other) => compareText(age(one), age(other)))[0]
 }
