@@ -1,13 +1,7 @@
-import type { Reference } from '#common/records/references.ts'
-
-type ComposerHandle = {
-  focus: () => void
-  addReference: (reference: Reference) => void
-  removeReference: (reference: Reference) => void
-}
+import type { ComposerInputHandle } from './composer/composer-input.tsx'
 
 /** The one composer on screen, if any. */
-export const composer: { current: ComposerHandle | null } = { current: null }
+export const composer: { current: ComposerInputHandle | null } = { current: null }
 
 let nextFocus = 0
 

@@ -3,9 +3,7 @@ import type { Job } from '#common/records/job.ts'
 import type { LiveMeetingReference } from '#common/records/references.ts'
 import type { Run } from '#common/records/run.ts'
 import type { Place } from '#renderer/app/place.ts'
-
-/** Where the composer opens its search for bots ("@") or meetings and actions ("#"). */
-type ComposerPickerPlace = { kind: '@' | '#'; left: number; top: number; nonce: number }
+import type { ComposerPicker } from './composer/composer-menu.ts'
 
 export type ConversationsState = {
   /** Of the selected bot. */
@@ -20,7 +18,7 @@ export type ConversationsState = {
   /** The message that the bot is about to answer. */
   typingSubmission: { bot: string; id: string | undefined; created_at: string } | null
   voiceBusy: boolean
-  picker: ComposerPickerPlace | null
+  picker: ComposerPicker | null
   libraryRecipient: string | null
   /** Where a group's dialog has the composer. */
   groupComposer: HTMLElement | null

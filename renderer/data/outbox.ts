@@ -9,7 +9,6 @@ import { reconcileChat, submitChat } from './runs.ts'
 import { timeLimits } from './time-limits.ts'
 import { attachmentUploads, finishDirectAttachment, uploadChatAttachment } from './uploads.ts'
 
-export { retainedByOutbox } from './outbox/message-outbox.ts'
 export {
   botOfPath,
   isMessagePost,
@@ -18,6 +17,7 @@ export {
   type OutboxEntry,
   outboxMessage,
 } from './outbox/outbox-entry.ts'
+export { retainedByOutbox } from './outbox/user-outbox.ts'
 
 const outboxStorage = browserOutboxStorage<OutboxEntry>()
 const acceptedListeners = new Set<(entry: OutboxEntry) => void>()

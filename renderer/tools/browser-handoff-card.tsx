@@ -7,8 +7,6 @@ import type { HandoffAnswer } from './finish-browser-handoff.ts'
 import './message-card.css'
 import './browser-handoff-card.css'
 
-export { finishBrowserHandoff } from './finish-browser-handoff.ts'
-
 type BrowserHandoffCardProps = {
   message: ChatMessage
   /** Opens the bot's browser for the user. */

@@ -8,7 +8,9 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 let service: Awaited<ReturnType<typeof signInPage>>['service']
 let botId = ''
-let cards: typeof import('./browser-handoff-card.tsx') & typeof import('./connection-card.tsx')
+let cards: typeof import('./browser-handoff-card.tsx') &
+  typeof import('./finish-browser-handoff.ts') &
+  typeof import('./connection-card.tsx')
 
 beforeAll(async () => {
   await page.viewport(1000, 700)
@@ -18,6 +20,7 @@ beforeAll(async () => {
   botId = bot?.id ?? ''
   cards = {
     ...(await import('./browser-handoff-card.tsx')),
+    ...(await import('./finish-browser-handoff.ts')),
     ...(await import('./connection-card.tsx')),
   }
 })

@@ -11,7 +11,8 @@ import { makeBot, storeBots } from './bots.test-support.tsx'
 const { service } = await signInPage()
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
-const { AvatarEditor, MobileAvatarEditor } = await import('./avatar-editor.tsx')
+const { AvatarEditor } = await import('./avatar-editor.tsx')
+const { MobileAvatarEditor } = await import('./mobile-avatar-editor.tsx')
 
 const bot = makeBot('Ann')
 const onChanged = vi.fn()

@@ -9,8 +9,6 @@ import { AvatarPrompt } from './avatar-prompt.tsx'
 import { type AvatarEditorProps, useAvatarChanges } from './use-avatar-changes.ts'
 import './avatar-editor.css'
 
-export { MobileAvatarEditor } from './mobile-avatar-editor.tsx'
-
 /** A bot's picture; pressing it opens the ways to another one. */
 export function AvatarEditor(props: AvatarEditorProps) {
   useLocale()

@@ -34,8 +34,6 @@ import { composerPlaceholder } from './placeholder.ts'
 import { useMenuReferences } from './use-menu-references.ts'
 import './composer-input.css'
 
-export type { ComposerPicker } from './composer-menu.ts'
-
 export type ComposerInputHandle = {
   focus: () => void
   /** Puts a chip where the caret is. */

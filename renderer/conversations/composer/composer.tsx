@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import type { Bot } from '#common/records/bot.ts'
 import { app, useApp } from '#renderer/app/app.ts'
-import { useActivityBots } from '#renderer/data/bot-activity.ts'
+import { activeRun, useActivityBots } from '#renderer/data/bot-activity.ts'
 import { selectBots, useBots } from '#renderer/data/bots.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { botOfPath, messageOutbox } from '#renderer/data/outbox.ts'
@@ -192,7 +192,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
 }
 
 function SendButton({ isSending, disabled }: { isSending: boolean; disabled: boolean }) {
-  const interrupts = useConversations(({ runs }) => runs.some(isActive))
+  const interrupts = useConversations(({ runs }) => runs.some(activeRun))
   return (
     <button
       type="button"
@@ -208,10 +208,6 @@ function SendButton({ isSending, disabled }: { isSending: boolean; disabled: boo
       {isSending ? <LoadingSpinner label={t('Sending…')} /> : <ArrowUp aria-hidden />}
     </button>
   )
-}
-
-function isActive({ status }: { status?: string }) {
-  return status === 'queued' || status === 'running' || status === 'waiting'
 }
 
 const pickers = [

@@ -3,7 +3,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { dismissBrowser } from '#renderer/data/cloud-computer.ts'
 import { Browser } from '#renderer/tools/browser/browser.tsx'
-import { finishBrowserHandoff } from '#renderer/tools/browser-handoff-card.tsx'
+import { finishBrowserHandoff } from '#renderer/tools/finish-browser-handoff.ts'
 import { useConversation } from '../conversation/conversation-data.tsx'
 
 type BrowserPlaceProps = {

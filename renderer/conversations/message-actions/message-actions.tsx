@@ -13,8 +13,6 @@ import { MessagePopup } from './message-popup.tsx'
 import { messageReactions, react } from './reactions.ts'
 import './message-actions.css'
 
-export { messageReactions } from './reactions.ts'
-
 export type MessageActionsProps = {
   message: ChatMessage
   botId: string

@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AnswerError } from '#common/answer-error.ts'
 import { browserOutboxStorage } from '../queue-storage.ts'
 import type { ClientContext } from './client-context.ts'
-import { createMessageOutbox, retainedByOutbox } from './message-outbox.ts'
+import { createMessageOutbox } from './message-outbox.ts'
 import type { OutboxEntry } from './outbox-entry.ts'
+import { retainedByOutbox } from './user-outbox.ts'
 
 const bot = (name: string) => `/bots/${name}/messages`
 const message = (id: string, content = id) => ({ request_id: id, content })

@@ -2,8 +2,6 @@ import { createPerOwner } from '../per-owner.ts'
 import type { MessageBody, OutboxEntry } from './outbox-entry.ts'
 import { guard, type OutboxOptions, openUserOutbox } from './user-outbox.ts'
 
-export { retainedByOutbox } from './user-outbox.ts'
-
 const nothing: OutboxEntry[] = []
 
 /** The messages on their way to the service, of whoever is signed in. */

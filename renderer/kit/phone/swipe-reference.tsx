@@ -14,8 +14,6 @@ import { type SwipeAction, SwipeMenu } from './swipe-menu.tsx'
 import { useSwipeRow } from './use-swipe-row.ts'
 import './swipe-reference.css'
 
-export type { SwipeAction }
-
 type SwipeReferenceProps = {
   children: ReactNode
   /** Whether the composer already refers to the item. */
