@@ -4,6 +4,8 @@ import type { MenuAnchor } from './context-menu.tsx'
 const holdTime = 500
 /** In pixels: a finger never rests quite still. */
 const tolerance = 10
+/** Until the browser has made a click of a lifted finger. */
+const clickDelay = 400
 
 /**
  * Opens the menu of what a finger rests on. Most browsers tell of that by themselves, as of a right click; Safari on an
@@ -24,7 +26,7 @@ export function openByHold(press: PointerEvent<HTMLElement>, open: (anchor: Menu
 
   for (const type of ['contextmenu', 'pointercancel', 'pointerdown', 'keydown'])
     addEventListener(type, end, listening)
-  addEventListener('pointerup', () => isOpen || end(), listening)
+  addEventListener('pointerup', () => (isOpen ? setTimeout(end, clickDelay) : end()), listening)
   addEventListener(
     'pointermove',
     ({ clientX, clientY }) => Math.hypot(clientX - x, clientY - y) > tolerance && !isOpen && end(),

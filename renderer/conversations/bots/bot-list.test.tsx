@@ -174,9 +174,10 @@ test('a finger that rests on a bot opens its menu, and one that taps it the conv
   const bot = entry('Ann').element()
   const touch = (type: string) =>
     bot.dispatchEvent(new PointerEvent(type, { pointerType: 'touch', bubbles: true }))
+  const click = () => bot.dispatchEvent(new MouseEvent('click', { bubbles: true }))
   const lift = () => {
     touch('pointerup')
-    bot.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+    click()
   }
   touch('pointerdown')
   await expect.element(page.getByRole('menu')).toBeVisible()
@@ -185,4 +186,10 @@ test('a finger that rests on a bot opens its menu, and one that taps it the conv
   touch('pointerdown')
   lift()
   expect(onSelect).toHaveBeenCalledOnce()
+
+  // Not every browser makes a click of a finger that rested, and the next one may be a screen reader's.
+  touch('pointerdown')
+  await expect.element(page.getByRole('menu')).toBeVisible()
+  touch('pointerup')
+  await expect.poll(() => click() && onSelect.mock.calls.length).toBe(2)
 })
