@@ -3,7 +3,6 @@ import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Reference } from '#common/records/references.ts'
 import type { Place } from '#renderer/app/place.ts'
 import { t } from '#renderer/data/texts.ts'
-import { questionMovedOn } from '../questions/question-moved-on.ts'
 import { isInLibrary } from '../state.ts'
 
 type Surroundings = {
@@ -24,14 +23,10 @@ export function placeholderFor(place: Place, { bot, visible, reply, hasFiles }: 
   return hasOpenQuestion(visible) ? t('Type your own answer') : t('Message {{v0}}…', { v0: bot.name })
 }
 
-/** Whether a question of the bot still waits for the user. */
+/** Whether a question of the bot still waits for the user, who has written nothing since. */
 function hasOpenQuestion(messages: readonly ChatMessage[]) {
-  return messages.some(
-    ({ id, kind }) =>
-      kind === 'question' &&
-      !messages.some(({ role, reply_to }) => role === 'user' && reply_to === id) &&
-      !questionMovedOn(messages, id),
-  )
+  const latest = messages.findLastIndex(({ role }) => role === 'user')
+  return messages.slice(latest + 1).some(({ kind }) => kind === 'question')
 }
 
 /** The same with references in the draft: it asks about these, and without any for `fallback`. */
