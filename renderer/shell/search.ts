@@ -2,6 +2,7 @@ import type { Attachment } from '#common/records/attachment.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { meetingTarget, openedSection } from '#renderer/app/place.ts'
 import { attachmentFrom } from '#renderer/conversations/attachments/attachment.ts'
+import { conversations } from '#renderer/conversations/conversations.ts'
 import { t } from '#renderer/data/texts.ts'
 
 type Hit = {
@@ -23,6 +24,7 @@ export function openHit(
     go({ section: 'bots', selected: bot.id, pane: false, searchFile: attachmentFrom(attachment) })
   } else if (kind === 'conversation' && bot_id) {
     go({ section: 'bots', selected: bot_id, messageTarget: { bot: bot_id, id } })
+    conversations().goOnWriting()
   } else if (meeting_id) {
     const tab = kind === 'transcript' ? 'transcript' : 'notes'
     go({ section: 'meetings', meetingTarget: meetingTarget(meeting_id, { tab, query: get().search }) })
@@ -35,6 +37,7 @@ export function openDestination(
   id: 'meetings' | 'action-items' | 'settings' | 'plugins',
   { go, set }: Pick<App, 'go' | 'set'> = app(),
 ) {
-  if (id === 'settings' || id === 'plugins') set({ modal: id })
-  else go(openedSection(id))
+  if (id === 'settings' || id === 'plugins') return set({ modal: id })
+  go(openedSection(id))
+  conversations().goOnWriting()
 }
