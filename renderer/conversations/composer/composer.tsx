@@ -42,7 +42,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   useLocale()
   const place = useApp((current) => current)
   const state = useConversations((current) => current)
-  const { history, outgoing, visible } = useConversation()
+  const { history, hasNewest, outgoing, visible } = useConversation()
   const {
     attachments,
     sending: sends,
@@ -101,7 +101,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   return (
     <div className="composer-wrap" ref={measureComposer}>
       {inLibrary && <LibraryFailures bot={bot.id} />}
-      {place.section === 'bots' && (history.showScrollToBottom || place.messageTarget?.bot === bot.id) && (
+      {place.section === 'bots' && (history.showScrollToBottom || !hasNewest) && (
         <IconButton
           className="scroll-to-bottom"
           title={t('Scroll to bottom')}

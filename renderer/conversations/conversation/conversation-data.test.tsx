@@ -4,11 +4,12 @@ import type { ChatPage } from '#common/records/chat-message.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
-await signInPage({ account: 'lively' })
+const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
+const { enqueueMessage } = await import('#renderer/data/outbox.ts')
 const { ConversationProvider, useConversation } = await import('./conversation-data.tsx')
 
-const Newest = () => useConversation().messages.at(-1)?.id
+const Newest = () => useConversation().visible.at(-1)?.content
 
 test('whoever comes for a message that has been deleted sees the newest ones', async () => {
   const { api } = app().account
@@ -20,5 +21,22 @@ test('whoever comes for a message that has been deleted sees the newest ones', a
       <Newest />
     </ConversationProvider>,
   )
-  await expect.poll(() => place.textContent).toBe(messages[0]?.id)
+  await expect.poll(() => place.textContent).toBe(messages[0]?.content)
+})
+
+test('what is on its way stands below the newest messages, not below an old one that its user goes to', async () => {
+  const { api } = app().account
+  const bot = (await api<Bot[]>('/bots')).at(-1)?.id ?? ''
+  const { messages } = await api<ChatPage>(`/bots/${bot}/messages?page=true`)
+  await service.next('POST /messages', { hold: true })
+  await enqueueMessage(`/bots/${bot}/messages`, { content: 'On its way', request_id: crypto.randomUUID() })
+  app().go({ section: 'bots', selected: bot })
+  const { place } = mount(
+    <ConversationProvider>
+      <Newest />
+    </ConversationProvider>,
+  )
+  await expect.poll(() => place.textContent).toBe('On its way')
+  app().set({ messageTarget: { bot, id: messages[0]?.id ?? '' } })
+  await expect.poll(() => place.textContent).toBe(messages.at(-1)?.content)
 })

@@ -23,12 +23,14 @@ import { knownMessages, visibleMessages } from '../transcript/transcript-message
 
 type ConversationData = {
   history: ReturnType<typeof useChatHistory>
+  /** Whether the messages go on to the newest one, rather than stopping somewhere after one that the user came for. */
+  hasNewest: boolean
   stream: ReturnType<typeof useBotStream>
-  /** What the service has. */
+  /** What the service has, as far as it is loaded. */
   messages: readonly ChatMessage[]
   /** The user's messages on their way. */
   outgoing: readonly OutboxEntry[]
-  /** Both together. */
+  /** Both together. What is being written now shows only where it follows the message before it. */
   visible: readonly ChatMessage[]
   rows: ReturnType<typeof groupExchangeMessages>
 }
@@ -54,11 +56,15 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
 
   const history = useSame(useChatHistory(owner, selected, targetId))
   const stream = useSame(useBotStream(owner, selected, runs, refreshSelected))
+  const hasNewest = !targetId
   const messages = useMemo(
-    () => knownMessages(history.messages, stream.messages),
-    [history.messages, stream.messages],
+    () => (hasNewest ? knownMessages(history.messages, stream.messages) : history.messages),
+    [history.messages, stream.messages, hasNewest],
   )
-  const visible = useMemo(() => visibleMessages(messages, outgoing), [messages, outgoing])
+  const visible = useMemo(
+    () => (hasNewest ? visibleMessages(messages, outgoing) : messages),
+    [messages, outgoing, hasNewest],
+  )
   const rows = useMemo(() => groupExchangeMessages(visible, selected ?? ''), [visible, selected])
 
   const { refresh, isMissing, isTargetOver } = history
@@ -92,7 +98,7 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
     if (isFollowing) return () => conversations().set({ typingSubmission: null })
   }, [isFollowing])
 
-  const conversation = useSame({ history, stream, messages, outgoing, visible, rows })
+  const conversation = useSame({ history, hasNewest, stream, messages, outgoing, visible, rows })
   const latest = useRef(conversation)
   useLayoutEffect(() => {
     latest.current = conversation

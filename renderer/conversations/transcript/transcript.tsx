@@ -28,7 +28,7 @@ import { WorkingIndicator } from './working-indicator.tsx'
 
 /** The messages of one conversation, newest last. */
 export function Transcript({ bot }: { bot: Bot }) {
-  const { history, messages, outgoing, visible, rows } = useConversation()
+  const { history, hasNewest, messages, outgoing, visible, rows } = useConversation()
   const mobile = usePhoneLayout()
   const { typing, activityLabel } = useBotTyping(bot)
   const shouldAnimate = useMessageEntrance(bot.id)
@@ -74,7 +74,8 @@ export function Transcript({ bot }: { bot: Bot }) {
           <button
             type="button"
             className="history-load button quiet small"
-            disabled={history.loadingOlder}
+            // Disabled, it would be skipped by the Tab key, or lose the focus.
+            aria-disabled={history.loadingOlder}
             onClick={history.loadOlder}
           >
             {history.loadingOlder ? (
@@ -114,10 +115,14 @@ export function Transcript({ bot }: { bot: Bot }) {
             }
           </MessageBlock>
         ))}
-        {waitsForBrowser && <p className="transcript-note">{t('Waiting for the shared browser…')}</p>}
+        {hasNewest && waitsForBrowser && (
+          <p className="transcript-note">{t('Waiting for the shared browser…')}</p>
+        )}
         <div className="working-place">
-          <WorkingIndicator visible={typing} activity={activityLabel} />
-          {outgoing.some(isWaiting) && !typing && <p className="sending-note">{t('Sending…')}</p>}
+          <WorkingIndicator visible={hasNewest && typing} activity={activityLabel} />
+          {hasNewest && outgoing.some(isWaiting) && !typing && (
+            <p className="sending-note">{t('Sending…')}</p>
+          )}
         </div>
       </div>
     </div>

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTranscriptScroll, type ReadingPlace } from './transcript-scroll.ts'
 
 /** 1000 pixels of messages, below what only screen readers are told. */
@@ -29,6 +29,15 @@ test('stays at the bottom while pictures and cards take their room', async () =>
   for (const _ of [1, 2]) await new Promise(requestAnimationFrame)
   content.style.height = '1300px'
   await expect.poll(() => view.scrollTop).toBe(1200)
+})
+
+test('asks for newer messages also where there is nothing to scroll', () => {
+  const nearBottom = vi.fn()
+  const { content, transcript } = showTranscript({ follows: false, nearBottom })
+  expect(nearBottom).not.toHaveBeenCalled()
+  content.style.height = '50px'
+  transcript.settle()
+  expect(nearBottom).toHaveBeenCalledOnce()
 })
 
 test('stays with the message whose menu is open, and goes on once that is closed', async () => {

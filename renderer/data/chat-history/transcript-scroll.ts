@@ -109,6 +109,8 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
     if (element && held) moveTo(element, held.top + element.scrollHeight - held.height)
     else follow()
     held = undefined
+    // Messages that all have room on the screen are never scrolled.
+    if (element && distanceFromBottom(element) < loadDistance) nearBottom?.()
   }
 
   function onScroll() {
