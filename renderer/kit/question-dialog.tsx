@@ -2,6 +2,7 @@ import * as AlertDialog from '@radix-ui/react-alert-dialog'
 import { type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
 import { BrowserBack } from './browser-back.tsx'
+import { ErrorLine } from './error-line.tsx'
 import { findOpeners, returnFocus } from './return-focus.ts'
 import './dialog.css'
 import './question-dialog.css'
@@ -49,11 +50,7 @@ export function QuestionDialog({
         >
           <AlertDialog.Title>{title}</AlertDialog.Title>
           <AlertDialog.Description>{text}</AlertDialog.Description>
-          {error && (
-            <p role="alert" className="error-line">
-              {error}
-            </p>
-          )}
+          <ErrorLine>{error}</ErrorLine>
           <div className="modal-actions">
             <AlertDialog.Cancel className="button" disabled={isBusy}>
               {cancel}

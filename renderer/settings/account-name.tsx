@@ -6,6 +6,7 @@ import type { Session } from '#renderer/data/client.ts'
 import { library } from '#renderer/data/library.ts'
 import { peekLibrary, refreshLibrary } from '#renderer/data/library-cache.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import './account-name.css'
 
 type User = Session['user']
@@ -147,11 +148,7 @@ export function AccountName({ user, email }: AccountNameProps) {
           {email}
         </button>
       )}
-      {error && (
-        <p role="alert" className="error-line">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import './settings-row.css'
 
 type SettingsRowProps = {
@@ -18,11 +19,7 @@ export function SettingsRow({ title, description, icon, error, children }: Setti
       <div className="about">
         <strong>{title}</strong>
         {description && <p>{description}</p>}
-        {error && (
-          <p role="alert" className="error-line">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
       </div>
       {children && <div className="control">{children}</div>}
     </div>

@@ -1,5 +1,6 @@
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { Settled } from '#renderer/kit/settled.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { BrowserPreview } from './browser/browser-preview.tsx'
@@ -45,11 +46,7 @@ export function BrowserHandoffCard({ message, onOpen, onFinish }: BrowserHandoff
       ) : (
         <span className="settled outcome skipped">{t('Skipped')}</span>
       )}
-      {error && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </section>
   )
 }

@@ -1,6 +1,7 @@
 import { createPortal } from 'react-dom'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { Settled } from '#renderer/kit/settled.tsx'
 import { ConnectionConsent } from './connection-consent.tsx'
@@ -43,11 +44,7 @@ export function ConnectionCard({ message: { data }, botId, botName }: Connection
           </button>
         </div>
       )}
-      {error && !connection.isAsking && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      {!connection.isAsking && <ErrorLine>{error}</ErrorLine>}
       {connection.isAsking &&
         createPortal(
           <ConnectionConsent app={data} name={name} botName={botName} connection={connection} />,

@@ -3,6 +3,7 @@ import type { ChatMessageData } from '#common/records/chat-message.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { ConnectorLogo } from './connector-logo.tsx'
 import type { useConnection } from './use-connection.ts'
 import './connection-consent.css'
@@ -53,11 +54,7 @@ export function ConnectionConsent({ app, name, botName, connection }: Connection
         ))}
       </ul>
       <p className="hint">{t('You can manage or remove this connection anytime in Connect apps')}</p>
-      {error && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <ConnectorCredit onError={(failure) => connection.run(() => Promise.reject(failure))} />
       <button type="button" className="button primary large" disabled={busy} onClick={connection.authorize}>
         {busy ? t('Connecting…') : t('Continue')}

@@ -7,6 +7,7 @@ import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { retryChatAttachment } from '#renderer/data/uploads.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { attachmentSubtitle, attachmentTitle, attachmentType } from '#renderer/kit/file-types.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
@@ -127,11 +128,7 @@ export function AttachmentCard({
           <X aria-hidden />
         </IconButton>
       )}
-      {error && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       {isOpen && <FilePreview item={item} gallery={gallery} onClose={() => setOpen(false)} />}
     </div>
   )

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { readableFileName } from '#common/readable-file-name.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import type { ShownAttachment } from './attachment.ts'
@@ -75,11 +76,7 @@ export function ImageFilePreview({ item, gallery = [], onClose }: FilePreviewPro
         }}
       >
         <Picture key={path} item={selected} />
-        {error && (
-          <p className="error-line" role="alert">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
       </div>
       {entries.length > 1 && (
         <nav>
@@ -123,11 +120,7 @@ function Picture({ item }: { item: ShownAttachment }) {
   }, [local, item])
 
   if (error) {
-    return (
-      <p className="error-line" role="alert">
-        {error}
-      </p>
-    )
+    return <ErrorLine>{error}</ErrorLine>
   }
   return (
     <>

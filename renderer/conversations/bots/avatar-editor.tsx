@@ -2,6 +2,7 @@ import { Pencil } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, type KeyboardEvent, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { keepTabInside } from '#renderer/kit/keep-tab-inside.ts'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { avatarTypes } from './avatar-image.ts'
@@ -100,11 +101,7 @@ export function AvatarEditor(props: AvatarEditorProps) {
               <ImageDrop busy={busy} onFile={(file) => void upload(file, close)} />
             )}
           </div>
-          {error && (
-            <p role="alert" className="error-line">
-              {error}
-            </p>
-          )}
+          <ErrorLine>{error}</ErrorLine>
         </section>
       )}
     </div>

@@ -4,6 +4,7 @@ import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { newBotColor } from './new-bot-color.ts'
 import './create-teammate.css'
@@ -44,11 +45,7 @@ export function CreateTeammate({ bots, onCreate, onClose }: CreateTeammateProps)
           value={text}
           onChange={({ currentTarget }) => setText(currentTarget.value)}
         />
-        {error && (
-          <p role="alert" className="error-line">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
         <button type="submit" className="button primary large" disabled={busy || !name}>
           {busy ? t('Creating…') : t('Create')}
         </button>

@@ -3,6 +3,7 @@ import { type ChangeEvent, type KeyboardEvent, useEffect, useRef, useState } fro
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
@@ -69,11 +70,7 @@ export function MobileAvatarEditor(props: AvatarEditorProps) {
     return wasOpen
   }
 
-  const errorLine = error && (
-    <p role="alert" className="error-line">
-      {error}
-    </p>
-  )
+  const errorLine = <ErrorLine>{error}</ErrorLine>
 
   return (
     <div ref={editor} className="avatar-editor">

@@ -4,6 +4,7 @@ import { requestPath } from '#common/request-path.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import type { Operation } from '#renderer/kit/use-operation.ts'
 
 type RenameBotDialogProps = {
@@ -47,11 +48,7 @@ export function RenameBotDialog({ bot, operation, onRenamed, onClose }: RenameBo
             onFocus={({ currentTarget }) => currentTarget.select()}
           />
         </label>
-        {error && (
-          <p role="alert" className="error-line">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
         <div className="modal-actions">
           <button type="button" className="button" disabled={busy} onClick={close}>
             {t('Cancel')}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { meetings } from '../meetings.ts'
 import { AttendeeNameInput } from '../people/attendee-name-input.tsx'
@@ -61,11 +62,7 @@ export function Attendees({ meeting }: { meeting: Meeting }) {
           />
         )}
       />
-      {removal.error && (
-        <p className="error-line" role="alert">
-          {removal.error}
-        </p>
-      )}
+      <ErrorLine>{removal.error}</ErrorLine>
     </>
   )
 }

@@ -2,6 +2,7 @@ import { Phone } from 'lucide-react'
 import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { newMeeting } from './new-meeting.ts'
 import { phone } from './phone-platform.ts'
 import './new-meeting-dialog.css'
@@ -49,9 +50,7 @@ export function PhoneAppDialog({ onClose }: { onClose: () => void }) {
             {t('View on')} {store}
           </a>
         ) : error ? (
-          <p className="error-line" role="alert">
-            {error}
-          </p>
+          <ErrorLine>{error}</ErrorLine>
         ) : (
           <p role="status">{isLooking ? t('Checking availability…') : `${t('Coming soon to')} ${store}.`}</p>
         )}

@@ -2,6 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import type { Person } from '#common/records/person.ts'
 import { t } from '#renderer/data/texts.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { QuestionDialog } from '#renderer/kit/question-dialog.tsx'
 import type { PersonFields } from './directory.ts'
 
@@ -66,11 +67,7 @@ export function PersonDetails({
             onChange={({ currentTarget }) => onChange({ ...fields, email: currentTarget.value })}
           />
         </label>
-        {error && (
-          <p className="error-line" role="alert">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
         {/* The keyboard's own key saves, too. */}
         <button type="submit" hidden />
       </form>

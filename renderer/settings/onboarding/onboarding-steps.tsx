@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
 import { BrowserBack } from '#renderer/kit/browser-back.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { leadFocus } from '#renderer/kit/return-focus.ts'
 import { AutomaticStep } from './automatic-step.tsx'
 import { CalendarStep, CalendarWaiting } from './calendar-step.tsx'
@@ -90,11 +91,7 @@ export function OnboardingSteps({ onboarding }: { onboarding: Onboarding }) {
           </button>
         )}
         {step === 'calendar' && <CalendarWaiting onboarding={onboarding} />}
-        {error && (
-          <p className="error-line" role="alert">
-            {error}
-          </p>
-        )}
+        <ErrorLine>{error}</ErrorLine>
         {!isInstalling && <Progress steps={stepsOf(where, method)} step={step} />}
       </footer>
     </main>

@@ -5,6 +5,7 @@ import type { DesktopBridge } from '#bridge/contract.ts'
 import { desktop } from '#renderer/data/desktop.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { createOneAtATime } from '../one-at-a-time.ts'
 import { type AccessBridge, createRecordingAccess } from './recording-access.ts'
 import { RecordingPermissionRows } from './recording-permission-rows.tsx'
@@ -84,11 +85,7 @@ export function RecordingPermissionsDialog({
       ) : (
         <p className="checking">{t('Meeting recording is unavailable on this operating system.')}</p>
       )}
-      {error && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
       <div className="modal-actions">
         <button type="button" className="button" disabled={Boolean(busy)} onClick={cancel}>
           {t('Cancel')}

@@ -4,6 +4,7 @@ import { buildSettings } from '#common/build-settings.ts'
 import type { Backend } from '#renderer/data/client.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { EmailField } from './email-field.tsx'
 import { LegalNotice } from './legal-notice.tsx'
 import './sign-in.css'
@@ -64,11 +65,7 @@ export function BrowserSignIn({ bridge, client }: BrowserSignInProps) {
         </p>
         <form onSubmit={signIn}>
           <EmailField ref={input} value={email} readOnly={busy} onChange={setEmail} />
-          {error && (
-            <p className="error-line" role="alert">
-              {error}
-            </p>
-          )}
+          <ErrorLine>{error}</ErrorLine>
           <button type="submit" className="button primary large" disabled={busy}>
             {attempt === 'waiting'
               ? t('Waiting for sign-in…')

@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Translated } from '#renderer/data/translated.tsx'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { OnDemand } from '#renderer/kit/on-demand.tsx'
 import { isWholeCode } from './code-digits.ts'
@@ -94,11 +95,7 @@ export function EmailCode(options: EmailCodeOptions) {
               )}
             </OnDemand>
           )}
-          {error && (
-            <p className="error-line" role="alert">
-              {t(error)}
-            </p>
-          )}
+          <ErrorLine>{error && t(error)}</ErrorLine>
           {notice && (
             <p className="notice-line" role="status">
               {t(notice)}

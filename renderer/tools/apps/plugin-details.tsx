@@ -10,6 +10,7 @@ import { useLiveUpdates } from '#renderer/data/events.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { Failure } from '#renderer/kit/failure.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
@@ -151,11 +152,7 @@ export function PluginDetails(props: PluginDetailsProps) {
                 {t('Removed {{v0}}', { v0: name })}
               </StatusLine>
             )}
-            {state.error && (
-              <p className="error-line" role="alert">
-                {state.error}
-              </p>
-            )}
+            <ErrorLine>{state.error}</ErrorLine>
             {failure && (
               <Failure retry={t('Try again')} onRetry={page.read}>
                 {failure}

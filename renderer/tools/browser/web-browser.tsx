@@ -5,6 +5,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { account } from '#renderer/data/account.ts'
 import { browserControl } from '#renderer/data/browser-control.ts'
 import { t } from '#renderer/data/texts.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { BrowserPreview } from './browser-preview.tsx'
 import type { BrowserProps } from './desktop-browser.tsx'
@@ -138,11 +139,7 @@ export function WebBrowserControls({ bot, state, session, takeControl }: WebBrow
           </div>
         </div>
       )}
-      {error && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine>{error}</ErrorLine>
     </section>
   )
 }

@@ -1,0 +1,11 @@
+import type { ReactNode } from 'react'
+
+/** What has just failed, right below what it concerns; nothing while there is nothing to tell. */
+export function ErrorLine({ children }: { children: ReactNode }) {
+  if (!children) return null
+  return (
+    <p className="error-line" role="alert">
+      {children}
+    </p>
+  )
+}
