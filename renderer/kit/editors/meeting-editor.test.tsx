@@ -51,6 +51,16 @@ test('writes markdown while the user types, and saves it 800 ms later', async ()
   expect(save.mock.calls).toEqual([['## Plan\n\n- [ ] Call Mira\n- [ ] Write *it* **down**', '']])
 })
 
+test('makes links of addresses while the user types, and of no file or sentence', async () => {
+  const { save } = open()
+  await notes.click()
+  await userEvent.keyboard('Done.It is in plan.md and at https://example.com/plan or ana@example.com now')
+  await userEvent.keyboard('{Control>}s{/Control}')
+  await expect.element(notes.getByRole('link').first()).toHaveTextContent('https://example.com/plan')
+  expect(notes.getByRole('link').elements()).toHaveLength(2)
+  expect(saved(save)[0]).toMatch(/^Done\.It is in plan\.md and at /)
+})
+
 test('saves at once with the save key and when the user leaves', async () => {
   const { save } = open({ value: 'One' })
   await notes.click()

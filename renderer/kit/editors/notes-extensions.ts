@@ -23,7 +23,7 @@ export function notesExtensions(placeholder: PlaceholderText): Extensions {
   return [
     FaithfulStarterKit.configure({
       heading: { levels: [1, 2, 3] },
-      link: { openOnClick: false },
+      link: { openOnClick: false, shouldAutoLink: isAddress },
     }),
     Placeholder.configure({ placeholder }),
     CompactTable.configure({ resizable: false, renderWrapper: true }),
@@ -35,6 +35,9 @@ export function notesExtensions(placeholder: PlaceholderText): Extensions {
     Markdown.configure({ markedOptions }),
   ]
 }
+
+/** A file like "plan.md" is none, nor are two sentences without a blank between them: "Done.It". */
+const isAddress = (text: string) => /^(?:https?:\/\/|www\.)|@/i.test(text)
 
 /** Paragraphs of text and line breaks, nothing else. */
 export function plainExtensions(placeholder: PlaceholderText): Extensions {
