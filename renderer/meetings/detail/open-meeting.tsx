@@ -15,6 +15,7 @@ import { localMeeting } from '../library/meeting-list.ts'
 import { closeMeeting } from '../navigation.ts'
 import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
 import { useToastForError } from '../use-toast-for-error.ts'
+import { leaveDeletedMeeting } from './leave-deleted-meeting.ts'
 import { MeetingDetail } from './meeting-detail.tsx'
 import './meeting-detail.css'
 
@@ -38,9 +39,11 @@ export function OpenMeeting({ target, references }: OpenMeetingProps) {
   const known = local ?? saved
   const meeting = known && isMeetingHistoryAvailable(known) ? known : undefined
   const isGone = !local && !full.loading && full.data !== undefined && !meeting
+  const isDeleted = isGone && full.data === null
   useEffect(() => {
-    if (isGone) closeMeeting()
-  }, [isGone])
+    if (isDeleted) void leaveDeletedMeeting(id)
+    else if (isGone) closeMeeting()
+  }, [id, isGone, isDeleted])
 
   useWebMeetingView(app().account.id ?? '', meeting?.id)
   useToastForError(meeting && full.data ? full.error : '')

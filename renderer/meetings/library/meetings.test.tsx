@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { Meeting } from '#common/records/meeting.ts'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
@@ -45,10 +46,12 @@ test('leads to the row of a meeting that the page was loaded with, also from the
   await expect.element(composer).toHaveFocus()
 })
 
-test('leads back to the list from a meeting that was deleted elsewhere', async () => {
+test('leads back to the list from a meeting that was deleted elsewhere, and keeps its notes for whoever wrote them', async () => {
   await openMeetings()
+  mount(<Toaster />)
   await userEvent.click(page.getByRole('button', { name: /^Catch-up with Kenji/ }))
   await userEvent.click(page.getByRole('textbox', { name: 'Meeting notes' }))
+  await userEvent.keyboard('My last words')
   const id = app().get().meetingTarget?.id ?? ''
   await app().account.api(`/meetings/${id}`, 'DELETE')
   await refreshLibrary(library.meeting(id))
@@ -56,6 +59,16 @@ test('leads back to the list from a meeting that was deleted elsewhere', async (
   // Whoever was writing presses nothing of the list.
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
   expect(document.activeElement).toBe(document.body)
+
+  await expect.element(page.getByText('This meeting is no longer available.')).toBeVisible()
+  await expect.element(page.getByText('Meeting not found')).not.toBeInTheDocument()
+  const files = vi.spyOn(URL, 'createObjectURL')
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
+  onTestFinished(() => void vi.restoreAllMocks())
+  await userEvent.click(page.getByText('Download Notes'))
+  const [file] = files.mock.lastCall ?? []
+  expect(await new Response(file as Blob).text()).toContain('My last words')
+  expect(click.mock.contexts).toMatchObject([{ download: 'Catch-up with Kenji - notes.md' }])
 })
 
 test('Back leads from the meeting of a message’s link to the message’s conversation', async () => {
