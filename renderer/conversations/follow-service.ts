@@ -1,22 +1,14 @@
-import type { ThreadEvent, ThreadEventType } from '#common/records/thread-event.ts'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { conversationOnView } from '#renderer/app/place.ts'
 import { endWith } from '#renderer/app/watch.ts'
-import { watchEvents, watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchEvents, watchUpdates } from '#renderer/data/events.ts'
 import { botOfPath, onMessageAccepted } from '#renderer/data/outbox.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import type { Conversations } from './conversations.ts'
 import { createMessageNotifier } from './notifications/message-notifier.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
-const botEvents: ThreadEventType[] = [
-  'bots',
-  'messages',
-  'runs',
-  'jobs',
-  'connectors',
-  'exchanges',
-  'account',
-]
+const changesBots = ofType('bots', 'messages', 'runs', 'jobs', 'connectors', 'exchanges', 'account')
 
 /** Which bots a batch of live events concerns; null when all of them. */
 export function affectedBots(batch: readonly ThreadEvent[] | null) {
@@ -53,7 +45,7 @@ export function followService({ app, refreshBot }: Conversations) {
 
   endWith(
     signal,
-    watchUpdates(refreshAfter, ({ event_type }) => botEvents.includes(event_type)),
+    watchUpdates(refreshAfter, changesBots),
     onMessageAccepted(({ owner, path }) => {
       const bot = botOfPath(path)
       if (!bot || owner !== account.id) return

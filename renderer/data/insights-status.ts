@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { account } from './account.ts'
-import { watchUpdates } from './events.ts'
+import { ofType, watchUpdates } from './events.ts'
 
 export type InsightsStatus = {
   /** The bot that answers questions about everything; null until there is one. */
@@ -11,7 +10,6 @@ export type InsightsStatus = {
 }
 
 const unknownStatus: InsightsStatus = { bot_id: null, unread: 0, busy: false }
-const changingEvents: ThreadEvent['event_type'][] = ['messages', 'bots', 'runs']
 
 /** The state of the insights bot, kept fresh by live events and by the window event "insights-read". */
 export function useInsightsStatus(owner: string | null | undefined) {
@@ -30,7 +28,7 @@ export function useInsightsStatus(owner: string | null | undefined) {
       if (ticket === newest && !signal.aborted) setKnown({ owner, status })
     }
 
-    const stop = watchUpdates(refresh, ({ event_type }) => changingEvents.includes(event_type), true)
+    const stop = watchUpdates(refresh, ofType('messages', 'bots', 'runs'), true)
     // The last known status stands until the next event when this read fails.
     addEventListener('insights-read', () => void refresh().catch(() => {}), { signal })
     return () => {

@@ -1,25 +1,20 @@
 import { toast } from 'sonner'
-import type { ThreadEvent, ThreadEventType } from '#common/records/thread-event.ts'
 import type { App } from '#renderer/app/app.ts'
 import { endWith } from '#renderer/app/watch.ts'
-import { watchEvents, watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchEvents, watchUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
 import { createMeetingFailureAlerts } from './meeting-failure-alerts.ts'
 import { createRecordingRemovalAlerts } from './recording-removal-alerts.ts'
 
-const agendaEvents: ThreadEventType[] = [
+/** Whether the desktop app's tray has to read its agenda again. */
+export const refreshesRecordingAgenda = ofType(
   'calendar',
   'connectors',
   'recording-preferences',
   'meetings',
   'recordings',
   'onboarding',
-]
-
-/** Whether the desktop app's tray has to read its agenda again. */
-export function refreshesRecordingAgenda({ event_type }: ThreadEvent) {
-  return agendaEvents.includes(event_type)
-}
+)
 
 /** Tells of meetings that failed or were discarded, whichever screen is open, and keeps the tray's agenda fresh. */
 export function followService({ account, desktop, showError }: App) {

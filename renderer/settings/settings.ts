@@ -4,7 +4,7 @@ import type { RecordingPreferences } from '#common/records/recording-preferences
 import { type App, app } from '#renderer/app/app.ts'
 import { endWith } from '#renderer/app/watch.ts'
 import { onNewSession, perAccount } from '#renderer/data/account.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { deviceTimezone } from '#renderer/data/preferences.ts'
 import { createCalendars } from './calendars.ts'
 import { createCapture } from './capture.ts'
@@ -90,7 +90,7 @@ export function createSettings(app: App) {
   function open() {
     isOpen = true
     clearError()
-    const stopWatching = watchUpdates(refresh, ({ event_type }) => shownEvents.includes(event_type), true)
+    const stopWatching = watchUpdates(refresh, ofType('recording-preferences', 'connectors'), true)
     return () => {
       isOpen = false
       stopWatching()
@@ -113,8 +113,6 @@ export function createSettings(app: App) {
     save: (...change: Parameters<typeof preferences.save>) => run(() => preferences.save(...change)),
   }
 }
-
-const shownEvents = ['recording-preferences', 'connectors']
 
 export type Settings = ReturnType<typeof createSettings>
 
@@ -146,7 +144,7 @@ function followAccount({ preferences, tell }: Settings) {
   endWith(
     signal,
     onNewSession(() => void (signal.aborted || sync())),
-    watchUpdates(sync, ({ event_type }) => event_type === 'settings'),
+    watchUpdates(sync, ofType('settings')),
     store.subscribe(({ selected }, { selected: before }) => {
       if (selected && selected !== before) void sync()
     }),

@@ -5,7 +5,7 @@ import type { Provisioning } from '#common/records/provisioning.ts'
 import { useApi } from '#renderer/data/account.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { SetupWait } from './onboarding/setup-wait.tsx'
 
@@ -57,7 +57,7 @@ function createSetupWatch(api: Api, onReady: (bot?: string) => void) {
     },
     /** Until the returned function is called. */
     follow() {
-      const stop = watchUpdates(update, ({ event_type }) => event_type === 'provisioning', true)
+      const stop = watchUpdates(update, ofType('provisioning'), true)
       const timer = setInterval(() => void read().then(finish, () => {}), longestSilence)
       return () => {
         isOver = true

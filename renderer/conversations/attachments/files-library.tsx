@@ -5,7 +5,7 @@ import type { Bot } from '#common/records/bot.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Api } from '#renderer/data/create-api.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
@@ -39,7 +39,7 @@ export function FilesLibrary({ bots }: { bots: readonly Pick<Bot, 'id'>[] }) {
   const ids = bots.map(({ id }) => id).sort()
   const files = libraryResource(`files:${JSON.stringify(ids)}`, (api) => loadFiles(api, ids))
   const { data = [], error, loading, refresh } = useLibraryResource(files)
-  useLiveUpdates(refresh, ({ event_type }) => event_type === 'messages' || event_type === 'bots')
+  useLiveUpdates(refresh, ofType('messages', 'bots'))
 
   const wanted = query.trim().toLocaleLowerCase(getLocale())
   const shown = data.filter(({ name }) => name.toLocaleLowerCase(getLocale()).includes(wanted))

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
@@ -10,7 +9,7 @@ import './reference-chip.css'
 /** A link to someone of the people directory; whoever isn't in it stays plain text. */
 export function PersonReference({ id, children }: { id: string; children?: ReactNode }) {
   const people = useLibraryResource(library.people, true)
-  useLiveUpdates(people.refresh, changesPeople)
+  useLiveUpdates(people.refresh, ofType('people', 'meetings'))
   const person = people.data?.find((each) => each.id === id || each.aliases?.includes(id))
   if (!person) return children
   return (
@@ -21,8 +20,4 @@ export function PersonReference({ id, children }: { id: string; children?: React
       </button>
     </PersonTooltip>
   )
-}
-
-function changesPeople({ event_type }: ThreadEvent) {
-  return event_type === 'people' || event_type === 'meetings'
 }

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
+import type { ThreadEvent, ThreadEventType } from '#common/records/thread-event.ts'
 import { watchEvents } from './event-bus.ts'
 
 /** Gets the events since the last refresh, oldest first, or null when everything is to be read again. */
@@ -8,6 +8,12 @@ type EventFilter = (event: ThreadEvent) => boolean
 
 const collectingTime = 100
 const everyEvent: EventFilter = () => true
+
+/** Lets the events of these types through. */
+export const ofType =
+  (...types: ThreadEventType[]): EventFilter =>
+  ({ event_type }) =>
+    types.includes(event_type)
 
 /**
  * Refreshes once for each burst of matching events, and never twice at a time. With `initial`, also once at the

@@ -1,9 +1,8 @@
 import { ListChecks } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -87,8 +86,7 @@ export function Actions({ references, group }: LibraryScreenProps) {
   )
 }
 
-const kinds = ['meetings', 'action-items', 'people', 'runs', 'recordings']
-const changesActions = ({ event_type }: ThreadEvent) => kinds.includes(event_type)
+const changesActions = ofType('meetings', 'action-items', 'people', 'runs', 'recordings')
 
 /** As many as a tall window shows: they come first, all others a moment later. */
 const firstRows = 40

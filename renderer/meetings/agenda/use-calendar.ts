@@ -1,13 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { useLibraryResources } from '#renderer/data/library-cache.ts'
 import { meetings } from '../meetings.ts'
 import { blockDays } from './agenda-pages.ts'
 import { dayAfter, dayKey } from './calendar-time.ts'
-
-const calendarEvents = ['connectors', 'calendar', 'recording-preferences']
-const changesCalendar = ({ event_type }: ThreadEvent) => calendarEvents.includes(event_type)
 
 /**
  * What the calendar has in the blocks `from` to `until`, counted from today, for as long as a view shows it. Until a
@@ -53,7 +49,7 @@ export function useCalendar(now: Date, current: number, [from, until]: readonly 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is a reason to look how old the block is.
   useEffect(() => refreshOld(), [block.key, snapshot?.data, today])
   useComingBack(refreshOld)
-  useLiveUpdates(agenda.refresh, changesCalendar)
+  useLiveUpdates(agenda.refresh, ofType('connectors', 'calendar', 'recording-preferences'))
 
   return {
     read,

@@ -4,12 +4,9 @@ import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
-
-const isAboutRecordings = ({ event_type }: { event_type: string }) =>
-  event_type === 'recordings' || event_type === 'recording-preferences'
 
 /** The service is done with it, and waits for its user. */
 export const isStuck = (recording: Pick<Meeting, 'status'> | null) =>
@@ -43,7 +40,7 @@ export function useRecording(id: string, onChange: () => void) {
   const refresh = useEffectEvent(() => read().catch((failure) => setError(t(chatErrorMessage(failure)))))
   useEffect(() => {
     isGone.current = false
-    const end = watchUpdates(() => refresh(), isAboutRecordings, true)
+    const end = watchUpdates(() => refresh(), ofType('recordings', 'recording-preferences'), true)
     return () => {
       isGone.current = true
       end()

@@ -1,11 +1,10 @@
 import { statusOf } from '#common/answer-error.ts'
 import { messageOf } from '#common/message-of.ts'
 import type { Person } from '#common/records/person.ts'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
 import { saveAccountName } from '#renderer/data/account-name.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -126,7 +125,7 @@ export function createDirectory(app: App) {
 
   /** Keeps the list fresh for as long as anybody looks at it. */
   function follow() {
-    if (viewers === 0) stopFollowing = watchUpdates(reload, changesPeople)
+    if (viewers === 0) stopFollowing = watchUpdates(reload, ofType('people', 'meetings'))
     viewers += 1
     return () => {
       viewers -= 1
@@ -145,10 +144,6 @@ export function createDirectory(app: App) {
     follow,
     isFollowed: () => viewers > 0,
   }
-}
-
-function changesPeople({ event_type }: ThreadEvent) {
-  return event_type === 'people' || event_type === 'meetings'
 }
 
 /** What is sent of the fields, unless they can't be saved. */

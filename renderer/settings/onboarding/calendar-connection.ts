@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
 import { calendarSlug } from '../calendars.ts'
 import type { OneAtATime } from '../one-at-a-time.ts'
@@ -75,6 +75,6 @@ export function createCalendarConnection(
     isConnected: () => get().connected.length > 0,
     reopen: () => run('reopen', () => openExternal(get().waiting)),
     /** Follows what is connected until the returned function is called. */
-    follow: () => watchUpdates(read, ({ event_type }) => event_type === 'connectors', true),
+    follow: () => watchUpdates(read, ofType('connectors'), true),
   }
 }

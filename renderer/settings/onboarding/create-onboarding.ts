@@ -3,7 +3,7 @@ import type { DesktopBridge } from '#bridge/contract.ts'
 import type { RecordingPreferences } from '#common/records/recording-preferences.ts'
 import type { connectMeetingCalendar } from '#renderer/data/connections.ts'
 import type { Api } from '#renderer/data/create-api.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import type { openExternal } from '#renderer/data/external-links.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { createOneAtATime } from '../one-at-a-time.ts'
@@ -128,7 +128,7 @@ export function createOnboarding(options: OnboardingOptions) {
       const { completed } = await api<MeetingOnboardingState>('/meeting-onboarding')
       if (completed) finish().catch(tell)
     }
-    return watchUpdates(check, ({ event_type }) => event_type === 'onboarding', true)
+    return watchUpdates(check, ofType('onboarding'), true)
   }
 
   const access = createRecordingAccess(bridge, operations)

@@ -3,7 +3,7 @@ import type { Plugin, PluginCatalogPage } from '#common/records/connected-apps.t
 import type { ConnectResult } from '#renderer/data/connections.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
 import { createPendingConnections } from './pending-connections.ts'
 
@@ -181,7 +181,7 @@ export function createCatalogue({ api, connectApp, openExternal, onError }: Opti
   /** Begins reading. The function that it returns ends all that goes on here. */
   function start() {
     load()
-    const unwatch = watchUpdates(reload, ({ event_type }) => event_type === 'connectors')
+    const unwatch = watchUpdates(reload, ofType('connectors'))
     return () => {
       unwatch()
       pending.end()

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import type { Api } from '#renderer/data/create-api.ts'
-import { watchUpdates } from '#renderer/data/events.ts'
+import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 
 /** An authorization that the user has begun and that nobody has seen the end of. */
@@ -74,7 +74,7 @@ export function createPendingConnections({ api, onCompleted, now = Date.now }: O
     }
     window.addEventListener('focus', onReturn, { signal })
     document.addEventListener('visibilitychange', onReturn, { signal })
-    const unwatch = watchUpdates(check, ({ event_type }) => event_type === 'connectors', true)
+    const unwatch = watchUpdates(check, ofType('connectors'), true)
     return () => {
       over.abort()
       unwatch()

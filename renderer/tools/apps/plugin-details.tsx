@@ -6,7 +6,7 @@ import type { Plugin } from '#common/records/connected-apps.ts'
 import type { ReturnedConnector } from '#renderer/app/place.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { connectApp } from '#renderer/data/connections.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
@@ -63,10 +63,7 @@ export function PluginDetails(props: PluginDetailsProps) {
   }, [page])
 
   // What other devices block shows here, too. A new revision reads all the rest.
-  useLiveUpdates(
-    (events) => events && page.readSettings(),
-    ({ event_type }) => event_type === 'settings',
-  )
+  useLiveUpdates((events) => events && page.readSettings(), ofType('settings'))
 
   /** On the phone, an app that isn't there yet shows only how to add it. */
   const showsUse = !mobile || hasAccount

@@ -7,7 +7,7 @@ import type { ChatMessage } from '#common/records/chat-message.ts'
 import { account } from '#renderer/data/account.ts'
 import { browserControl } from '#renderer/data/browser-control.ts'
 import { closeBrowser, onBrowserDismissed, openBrowser } from '#renderer/data/cloud-computer.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
 import type { HandoffAnswer } from '../finish-browser-handoff.ts'
 import { createBrowserNotices } from './browser-notices.ts'
@@ -61,7 +61,7 @@ export function DesktopBrowser({
 
   useEffect(() => session.mount(), [session])
   useEffect(() => session.setHandoffs(handoffs), [session, handoffs])
-  useLiveUpdates(session.refresh, ({ event_type }) => event_type === 'resources')
+  useLiveUpdates(session.refresh, ofType('resources'))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request is taken up once.
   useEffect(() => {
