@@ -5,6 +5,7 @@ import { desktop } from '#renderer/data/desktop.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { isMeetingHistoryAvailable } from '../rules/meeting-state.ts'
 import { isStuck, useRecording } from './use-recording.ts'
@@ -76,7 +77,7 @@ export function RecordingHere({ recording, computer, onChange }: RecordingHerePr
       >
         {isUploading ? t('Uploading recording…') : problem}
       </StatusLine>
-      <ErrorLine>{failure !== problem && failure}</ErrorLine>
+      <ErrorLine role="status">{failure !== problem && failure}</ErrorLine>
     </>
   )
 }
@@ -111,16 +112,7 @@ function RecordingAtService({ id, hidesStatus, knownError, onChange }: Recording
           {text}
         </StatusLine>
       )}
-      <ErrorLine>{error !== knownError && error}</ErrorLine>
+      <ErrorLine role="status">{error !== knownError && error}</ErrorLine>
     </>
-  )
-}
-
-function ErrorLine({ children }: { children: string | false }) {
-  if (!children) return null
-  return (
-    <p className="error-line" role="status">
-      {children}
-    </p>
   )
 }

@@ -2,7 +2,7 @@ import type { PendingRecording } from '#bridge/contract.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import { t } from '#renderer/data/texts.ts'
 import { inLocale } from '#renderer/kit/dates.ts'
-import { meetingFailed } from '../meeting-failure-alerts.ts'
+import { daysBetween } from '../agenda/calendar-time.ts'
 import { isMeetingHistoryAvailable, processingMessage } from '../rules/meeting-state.ts'
 
 export const localMeeting = ({ id, title, started_at }: PendingRecording): Meeting => ({
@@ -50,17 +50,13 @@ export function listMeetings({ meetings, recordings, pending, sending, running }
   return [...local, ...saved, ...unfinished].filter(({ id }) => id !== running).toSorted(newestFirst)
 }
 
-const dayOf = (time: Date) => Date.UTC(time.getFullYear(), time.getMonth(), time.getDate()) / 86_400_000
-
 /** The heading under which a meeting stands, by the days of the calendar. */
 export function dateGroup(value: string | undefined, now = new Date()) {
   const time = new Date(value ?? '')
-  const days = dayOf(now) - dayOf(time)
+  const days = daysBetween(time, now)
   if (Number.isNaN(days)) return t('Undated')
   if (days < 0) return t('Upcoming')
   if (days === 0) return t('Today')
   if (days === 1) return t('Yesterday')
   return days < 7 ? t('Last 7 days') : inLocale(time, { month: 'long', year: 'numeric' })
 }
-
-export const hasFailed = (meeting: Meeting) => meetingFailed(meeting)

@@ -13,12 +13,12 @@ import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
 import { SwipeReference } from '#renderer/kit/phone/swipe-reference.tsx'
 import { RemoveButton } from '#renderer/kit/remove-button.tsx'
+import { meetingFailed } from '../meeting-failure-alerts.ts'
 import { openMeeting } from '../navigation.ts'
 import { duration, people } from '../rules/meeting-facts.ts'
 import { processingMessage } from '../rules/meeting-state.ts'
 import { avatarPerson } from '../rules/people-matching.ts'
 import type { ComposerReferences } from './library-screen.ts'
-import { hasFailed } from './meeting-list.ts'
 import { MeetingProcessing } from './meeting-processing.tsx'
 
 type RowProps = {
@@ -93,7 +93,7 @@ export const MeetingRow = memo(function MeetingRow(props: RowProps) {
 /** One soft line: what the service is doing with the meeting, or who was there. */
 function Subtitle({ meeting }: { meeting: Meeting }) {
   if (processingMessage(meeting)) return <MeetingProcessing meeting={meeting} />
-  if (hasFailed(meeting)) return <span className="needs-attention">{t('Recording needs attention')}</span>
+  if (meetingFailed(meeting)) return <span className="needs-attention">{t('Recording needs attention')}</span>
   return (
     <>
       {meetingPlatformIcon(meeting.source, navigator.userAgent) !== 'calendar' && (

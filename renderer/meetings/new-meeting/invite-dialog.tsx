@@ -2,6 +2,7 @@ import { type ClipboardEvent, type FormEvent, useEffect, useId, useState } from 
 import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { MeetingBotIcon } from '#renderer/kit/meeting-bot-icon.tsx'
 import { meetingInviteLink } from './meeting-link.ts'
 import { newMeeting } from './new-meeting.ts'
@@ -77,11 +78,7 @@ export function InviteDialog({ onClose }: { onClose: () => void }) {
             <MeetingBotIcon aria-hidden />
             {isInviting ? t('Inviting…') : t('Invite Tandelo')}
           </button>
-          {error && (
-            <p id={errorId} className="error-line" role="alert">
-              {error}
-            </p>
-          )}
+          <ErrorLine id={errorId}>{error}</ErrorLine>
         </div>
       </form>
     </Dialog>
