@@ -17,6 +17,8 @@ export type ComposerSurroundings = {
   allowBotMentions: boolean
   selectsRecipient: boolean
   optionsOf: (menu: ComposerMenu) => MenuOption[]
+  /** There may be more options in a moment. */
+  isLoadingOptions: boolean
   onSend: () => void
   onFiles: (files: File[]) => void
   onEdit: (document: DocumentNode) => void
@@ -100,6 +102,9 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     } else if (key === 'ArrowDown' || key === 'ArrowUp') {
       const count = Math.max(1, options.length)
       store.setState({ active: (active + (key === 'ArrowDown' ? 1 : -1) + count) % count })
+    } else if (key === 'Enter' && !menu.place && !options.length && !surroundings().isLoadingOptions) {
+      // A "#" or "@" that stands for itself must not hold up the message: the next Enter sends it.
+      dismiss()
     } else if (key === 'Enter' || (key === 'Tab' && !shiftKey && options[active])) {
       choose(view, options[active])
     } else {

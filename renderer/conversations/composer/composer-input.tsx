@@ -107,6 +107,7 @@ export function ComposerInput(props: ComposerInputProps) {
       selectsRecipient,
       closePicker,
       optionsOf,
+      isLoadingOptions: references.loading,
       onEdit,
     }
   })

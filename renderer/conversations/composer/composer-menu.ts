@@ -20,9 +20,9 @@ export type MenuOption = Reference & { bot?: Bot; heldAt?: string }
 /** Stands for a chip in the text before the caret. */
 export const chipCharacter = '\ufffc'
 
-/** Reads the menu that the text before the caret asks for. A query may hold spaces: people have last names. */
+/** Reads the menu that the text before the caret asks for. A query may hold spaces, as names do, but not begin with one. */
 export function typedMenu(textBeforeCaret: string, allowBotMentions: boolean): ComposerMenu | null {
-  const [, kind, query = ''] = /(?:^|\s)([@#])([^@#\n\ufffc]*)$/.exec(textBeforeCaret) ?? []
+  const [, kind, query = ''] = /(?:^|\s)([@#])((?!\s)[^@#\n\ufffc]*)$/.exec(textBeforeCaret) ?? []
   if (kind === '#' || (kind === '@' && allowBotMentions)) return { kind, query }
   return null
 }
