@@ -167,7 +167,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     if (refused.length) showError(t('Could not send to {{v0}}. Retry your message.', { v0: names(refused) }))
   }
 
-  /** Takes a message whose files were refused back into the composer. */
+  /** Takes a message that can't be sent as it is back into the composer. */
   function takeBack({ id, body }: OutboxEntry, reply: ChatMessage | undefined) {
     const place = app.get()
     const draftKey = draftKeyOf(place)

@@ -14,7 +14,7 @@ function showFailure(error: unknown) {
 /** Below a message that didn't arrive, or may have: its user decides what becomes of it. */
 export function FailedMessage({ entry }: { entry: OutboxEntry }) {
   const latest = useLatestConversation()
-  const { id, state, body, nativeAttempted } = entry
+  const { id, body, nativeAttempted } = entry
   const tooLarge = body.attachments?.find(({ size }) => size > MAX_ATTACHMENT_BYTES)
   const reason = nativeAttempted
     ? t('Delivery is unconfirmed. Check the conversation before retrying.')
@@ -35,7 +35,7 @@ export function FailedMessage({ entry }: { entry: OutboxEntry }) {
           {t('Retry send')}
         </button>
       )}
-      {state === 'refused' && (
+      {!nativeAttempted && (
         <button
           type="button"
           className="button small"

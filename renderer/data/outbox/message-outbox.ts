@@ -42,7 +42,7 @@ export function createMessageOutbox(options: OutboxOptions) {
 
     /** Sends a failed message again, as its user asks, even if the runtime can't tell whether it has it. */
     retry: async (id: string) => current()?.retry(id),
-    /** Takes a message back that the device never had. */
+    /** Forgets a message that can't be sent as it is. */
     discard: (id: string) => current()?.discard(id),
     /** Lets go of what the conversation's history shows by now, also of what was taken for failed. */
     reconcile: (path: string, savedIds: readonly string[]) => current()?.reconcile(path, savedIds),

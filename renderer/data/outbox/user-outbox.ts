@@ -317,7 +317,10 @@ export function openUserOutbox(
 
     discard(id: string) {
       const entry = find(id)
-      if (entry?.state === 'refused') drop(entry)
+      if (entry?.state !== 'refused' && entry?.state !== 'failed') return
+      drop(entry)
+      // A record left over brings the message back when it is loaded again.
+      storage.remove(entry).catch(() => {})
     },
 
     reconcile(path: string, savedIds: readonly string[]) {
