@@ -1,6 +1,6 @@
 import { endWith, watch } from '#renderer/app/watch.ts'
+import { deviceMemory, tabMemory } from '#renderer/data/device-memory.ts'
 import { browserOutboxStorage } from '#renderer/data/queue-storage.ts'
-import { tabMemory } from '#renderer/data/tab-memory.ts'
 import type { AttachmentDraft } from './attachments/attachment-drafts.ts'
 import type { Conversations } from './conversations.ts'
 
@@ -20,7 +20,7 @@ const storage = browserOutboxStorage<KeptFile>('tandelo-unsent-files')
 export async function keepUnsentFiles({ app, attachments }: Conversations) {
   const { id: owner, signal } = app.account
   if (!owner) return
-  const memory = tabMemory<string[]>(`unsent-files:${owner}`, Boolean(app.desktop))
+  const memory = (app.desktop ? deviceMemory : tabMemory)<string[]>(`unsent-files:${owner}`)
   const kept = new Map<string, AttachmentDraft['status']>()
   // What the device doesn't keep lasts as long as the page.
   const quietly = (work: Promise<unknown>) => void work.catch(() => {})

@@ -1,12 +1,13 @@
 import { watch } from '#renderer/app/watch.ts'
-import { tabMemory } from '#renderer/data/tab-memory.ts'
+import { deviceMemory, tabMemory } from '#renderer/data/device-memory.ts'
 import type { Conversations } from './conversations.ts'
 
 /** Keeps what is written and not sent yet while its user stays signed in, also when the page is loaded anew. */
 export function keepUnsentTexts({ app, store, get, set }: Conversations) {
   const { id, signal } = app.account
   if (!id) return
-  const memory = tabMemory<Record<string, string>>(`unsent:${id}`, Boolean(app.desktop))
+  // The desktop app has one window, and starts anew for an update.
+  const memory = (app.desktop ? deviceMemory : tabMemory)<Record<string, string>>(`unsent:${id}`)
 
   function keep() {
     const written = Object.entries(get().drafts).filter(([, text]) => text)

@@ -1,27 +1,21 @@
+import { deviceMemory } from './device-memory.ts'
+
 /** The bots' browsers that some page of this device controls, so that none stays taken when its page ends. */
 export function controlledBrowsers(owner: string) {
   const key = `tandelo:controlled-browsers:${owner}`
+  const memory = deviceMemory<unknown>(key)
   const lockName = (bot: string) => `${key}:${bot}`
   /** A page that lives holds a lock for each browser it controls. */
   const unlocks = new Map<string, () => void>()
 
-  function read(): string[] {
-    try {
-      const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '[]')
-      return Array.isArray(stored) ? stored.map(String) : []
-    } catch {
-      return []
-    }
+  function read() {
+    const stored = memory.read()
+    return Array.isArray(stored) ? stored.map(String) : []
   }
 
-  function write(bots: Iterable<string>) {
-    try {
-      const all = [...new Set(bots)]
-      if (all.length > 0) localStorage.setItem(key, JSON.stringify(all))
-      else localStorage.removeItem(key)
-    } catch {
-      // Blocked or full: only this page knows of it then.
-    }
+  function write(bots: string[]) {
+    if (bots.length > 0) memory.write([...new Set(bots)])
+    else memory.forget()
   }
 
   function unlock(bot: string) {

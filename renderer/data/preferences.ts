@@ -1,5 +1,6 @@
 import { type LocaleCode, locales, resolveLocale } from '#common/locales.ts'
 import { desktop } from './desktop.ts'
+import { deviceMemory } from './device-memory.ts'
 import { getLocale, setLocale, t } from './texts.ts'
 
 /** What the user chose in the settings, as the service keeps it. */
@@ -19,25 +20,12 @@ export type Preferences = {
 const lightScheme = matchMedia('(prefers-color-scheme: light)')
 
 /** The last account's look, so that a reload begins with it; gone once that account has signed out. */
-const storageKey = 'tandelo:preferences'
-let applied: Preferences = readRemembered()
-
-function readRemembered(): Preferences {
-  try {
-    const { theme, app_language }: Preferences = JSON.parse(localStorage.getItem(storageKey) ?? '{}')
-    return { theme, app_language }
-  } catch {
-    return {}
-  }
-}
+const look = deviceMemory<Pick<Preferences, 'theme' | 'app_language'>>('tandelo:preferences')
+let applied: Preferences = look.read() ?? {}
 
 function remember({ theme, app_language }: Preferences) {
-  try {
-    if (theme || app_language) localStorage.setItem(storageKey, JSON.stringify({ theme, app_language }))
-    else localStorage.removeItem(storageKey)
-  } catch {
-    // Without storage, a reload begins with the system's look.
-  }
+  if (theme || app_language) look.write({ theme, app_language })
+  else look.forget()
 }
 
 /** The language in which the interface shows with these preferences. */

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import type { Account } from '#renderer/data/account.ts'
+import { deviceMemory } from '#renderer/data/device-memory.ts'
 import {
   applyPreferences,
   deviceTimezone,
@@ -13,14 +14,14 @@ import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
 import { changeFields, createReader } from './shared-record.ts'
 
 /** For whom this device has brought the record in line with itself, and what it was like then. */
-const storageKey = 'tandelo:corrected-preferences'
+const correctedFor = deviceMemory<unknown[]>('tandelo:corrected-preferences')
 
 /** The account's preferences: applied here, saved one by one, and those that follow the system kept in step with it. */
 export function createPreferencesSync({ id: owner, api, signal }: Account) {
   /** Null until they have been read. */
   const store = createStore<{ preferences: Preferences | null }>(() => ({ preferences: null }))
   const { refresh, during } = createReader(() => api<Preferences>('/settings'), take)
-  let corrected = readNote()
+  let corrected = JSON.stringify(correctedFor.read())
 
   function take(preferences: Preferences) {
     store.setState({ preferences })
@@ -34,12 +35,12 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
   async function sync() {
     if (!owner) return void applyPreferences({})
     const preferences = await refresh()
-    const device = JSON.stringify([owner, deviceTimezone(), navigator.languages])
-    if (corrected === device) return
+    const device = [owner, deviceTimezone(), navigator.languages]
+    if (corrected === JSON.stringify(device)) return
     const patch = systemPreferencePatch(preferences)
     if (Object.keys(patch).length) await api('/settings', 'PATCH', patch)
-    corrected = device
-    writeNote(device)
+    corrected = JSON.stringify(device)
+    correctedFor.write(device)
   }
 
   /** Shows the change at once. When the service doesn't take it, what it has counts, and the promise rejects. */
@@ -58,7 +59,7 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
     })
   }
 
-  signal.addEventListener('abort', () => writeNote(''))
+  signal.addEventListener('abort', correctedFor.forget)
   return { store, sync, save }
 }
 
@@ -69,21 +70,5 @@ async function fetchLanguage(preferences: Preferences) {
     })
   } catch (error) {
     throw new Error(t('Could not load this language. Please try again.'), { cause: error })
-  }
-}
-
-function readNote() {
-  try {
-    return localStorage.getItem(storageKey)
-  } catch {
-    return null
-  }
-}
-
-function writeNote(device: string) {
-  try {
-    localStorage.setItem(storageKey, device)
-  } catch {
-    // Blocked or full: a reload counts as a sign-in.
   }
 }

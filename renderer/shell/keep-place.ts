@@ -1,7 +1,7 @@
 import type { App } from '#renderer/app/app.ts'
 import { type MeetingTarget, meetingTarget, type Place, type Section } from '#renderer/app/place.ts'
 import { endWith, watch } from '#renderer/app/watch.ts'
-import { tabMemory } from '#renderer/data/tab-memory.ts'
+import { tabMemory } from '#renderer/data/device-memory.ts'
 
 type Left = Pick<Place, 'section' | 'selected' | 'mobileChatReturn' | 'appsFromSettings'> & {
   meeting?: string

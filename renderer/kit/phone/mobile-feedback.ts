@@ -1,5 +1,8 @@
+import { deviceMemory } from '#renderer/data/device-memory.ts'
+
 /** "false" turns the ticks off. */
 export const hapticsKey = 'korvel.haptics'
+const memory = deviceMemory<boolean>(hapticsKey)
 
 /** The short tick that a phone gives when a gesture takes hold. */
 export function mobileFeedback() {
@@ -7,19 +10,5 @@ export function mobileFeedback() {
   navigator.vibrate?.(10)
 }
 
-export function areHapticsOn() {
-  try {
-    return localStorage.getItem(hapticsKey) !== 'false'
-  } catch {
-    // A browser that keeps nothing for the page has no wish of its user's either, and the gesture goes on.
-    return true
-  }
-}
-
-export function turnHaptics(on: boolean) {
-  try {
-    localStorage.setItem(hapticsKey, String(on))
-  } catch {
-    // There is nowhere else to keep it.
-  }
-}
+export const areHapticsOn = () => memory.read() !== false
+export const turnHaptics = (on: boolean) => void memory.write(on)

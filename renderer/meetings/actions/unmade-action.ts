@@ -1,4 +1,5 @@
 import type { Person } from '#common/records/person.ts'
+import { deviceMemory } from '#renderer/data/device-memory.ts'
 import { library } from '#renderer/data/library.ts'
 
 export type Fields = {
@@ -18,29 +19,12 @@ type UnmadeAction = Fields & {
 /** Where the device keeps what stood in the form of a new action when its user left it, or the page went away. */
 export function unmadeAction() {
   // The form may outlast its user for a moment.
-  const name = `unsaved:${library.actions.key}:new`
+  const { read, write, forget } = deviceMemory<UnmadeAction>(`unsaved:${library.actions.key}:new`)
   return {
-    read(): UnmadeAction | undefined {
-      try {
-        return JSON.parse(localStorage.getItem(name) ?? 'null') ?? undefined
-      } catch {
-        return undefined
-      }
-    },
+    read,
     keep(action: UnmadeAction) {
-      if (!action.content.trim() && !action.description.trim()) return
-      try {
-        localStorage.setItem(name, JSON.stringify(action))
-      } catch {
-        // Blocked or full: nothing can keep it.
-      }
+      if (action.content.trim() || action.description.trim()) write(action)
     },
-    forget() {
-      try {
-        localStorage.removeItem(name)
-      } catch {
-        // Blocked: there is nothing to forget.
-      }
-    },
+    forget,
   }
 }

@@ -1,4 +1,5 @@
 import { desktop } from '#renderer/data/desktop.ts'
+import { tabMemory } from '#renderer/data/device-memory.ts'
 
 /** An e-mailed code that the user hasn't typed in yet. Kept in the tab, so that a reload returns to it. */
 export type PendingSignInCode = {
@@ -12,25 +13,19 @@ export const pendingCodeKey = 'korvel-web-pending-code'
 
 const validFor = 10 * 60_000
 
+const memory = tabMemory<unknown>(pendingCodeKey)
+
 export function readPendingCode(): PendingSignInCode | undefined {
   if (desktop) return undefined
-  try {
-    const stored: unknown = JSON.parse(sessionStorage.getItem(pendingCodeKey) ?? 'null')
-    if (isPendingCode(stored)) return { email: stored.email, sentAt: stored.sentAt }
-  } catch {
-    // What can't be read is as good as absent.
-  }
-  savePendingCode()
+  const stored = memory.read()
+  if (isPendingCode(stored)) return { email: stored.email, sentAt: stored.sentAt }
+  memory.forget()
   return undefined
 }
 
 export function savePendingCode(code?: PendingSignInCode) {
-  try {
-    if (code) sessionStorage.setItem(pendingCodeKey, JSON.stringify(code))
-    else sessionStorage.removeItem(pendingCodeKey)
-  } catch {
-    // Without storage a reload starts over at the e-mail address, nothing worse.
-  }
+  if (code) memory.write(code)
+  else memory.forget()
 }
 
 function isPendingCode(value: unknown): value is PendingSignInCode {
