@@ -342,6 +342,35 @@ test('what an outage kept back is sent by itself also when the app was started a
   expect(upload).toHaveBeenCalledTimes(1)
 })
 
+test('an outage is outlasted, is told once, and one recording that the service never takes holds up no other', async () => {
+  const { controller, upload, stopAndSend, clock } = await pretendRecording()
+  const outage = Object.assign(new Error('Upload interrupted'), { isOutage: true })
+  let isOver = false
+  let refused = ''
+  upload.mockImplementation(async (folder) => {
+    refused ||= folder
+    if (!isOver || folder === refused) throw outage
+  })
+  for (const title of ['One', 'Two']) {
+    await controller.start(title)
+    await stopAndSend()
+  }
+  const waiting = () => controller.pending.map(({ title, failureAt }) => [title, failureAt]).toSorted()
+  const before = waiting()
+  async function answer(times: number) {
+    for (let time = 0; time < times; time += 1) {
+      clock.pass(5 * 60_000)
+      controller.serviceAnswers()
+      await controller.whenSent()
+    }
+  }
+  await answer(4)
+  expect(waiting()).toEqual(before)
+  isOver = true
+  await answer(3)
+  expect(waiting()).toEqual(before.slice(0, 1))
+})
+
 test('a pending recording is sent again by hand, and beside the next one', async () => {
   const { controller, upload, stopAndSend } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))

@@ -259,7 +259,9 @@ export class RecordingController {
       if (this.#discarded.has(id)) return
       // What is being captured meanwhile has nothing to do with it, and whoever tries again is told by `retry`.
       if (!retry && this.#capture === 'idle') this.#tell(error, { id, owner })
-      await folders.failed(id, messageOf(error), cureOf(error)).catch(() => {})
+      // Noted anew, it would be told anew, too.
+      const isSameOutage = isOutage(error) && this.pending.some((known) => known.id === id && isOutage(known))
+      if (!isSameOutage) await folders.failed(id, messageOf(error), cureOf(error)).catch(() => {})
       throw error
     } finally {
       this.#outgoing.delete(id)
@@ -369,7 +371,11 @@ export class RecordingController {
 
   /** Sends what only waited for its owner to sign in or for an outage to end, unless something is being captured. */
   async #recover(owner: string, isDue: (recording: PendingRecording) => boolean) {
-    for (const { id } of this.pending.filter(isDue)) {
+    const due = this.pending.filter(isDue)
+    // An outage may last longer than one round of attempts.
+    if (due.every(({ id }) => this.#recoveryAttempts.has(id)))
+      for (const { id } of due.filter(isOutage)) this.#recoveryAttempts.delete(id)
+    for (const { id } of due) {
       while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
       if (!this.isFree || this.session?.owner !== owner) return
       if (this.#recoveryAttempts.has(id)) continue
