@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { BrowserBack } from './browser-back.tsx'
 import { ErrorBoundary } from './error-boundary.tsx'
@@ -7,6 +7,7 @@ import { IconButton } from './icon-button.tsx'
 import { keepTabInside, tabbable } from './keep-tab-inside.ts'
 import { useDrawerSwipe } from './phone/use-drawer-swipe.ts'
 import { findOpeners, keepOpeners, returnFocus } from './return-focus.ts'
+import { useLatest } from './use-latest.ts'
 import './dialog.css'
 
 type DialogProps = {
@@ -38,10 +39,7 @@ export function Dialog({
   // Read before the content is on the page: a field that focuses itself there would pass for the opener.
   const [openers] = useState(findOpeners)
 
-  const swipeClose = useRef(onSwipeClose)
-  useLayoutEffect(() => {
-    swipeClose.current = onSwipeClose
-  })
+  const swipeClose = useLatest(onSwipeClose)
   useDrawerSwipe(panel, swipeClose)
 
   const moveFocusInside = useEffectEvent(() => {

@@ -2,6 +2,7 @@ import { Editor } from '@tiptap/core'
 import { Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useLatest } from '../use-latest.ts'
 import { notesExtensions, plainExtensions } from './notes-extensions.ts'
 import { readNotes } from './notes-markdown.ts'
 import { plainContent, readPlainText } from './plain-content.ts'
@@ -26,7 +27,7 @@ type EditingAreaProps = {
 
 export function EditingArea(props: EditingAreaProps) {
   const { isPlain, text, label, placeholder, isFocused, discards, start, onEdit, renderToolbar } = props
-  const latest = useRef({ placeholder, onEdit })
+  const latest = useLatest({ placeholder, onEdit })
   const read = isPlain ? readPlainText : readNotes
   /** What the editor was given, how it writes that back, and the text that it stands for now. */
   const loaded = useRef({ text, written: text, current: text })
@@ -53,9 +54,6 @@ export function EditingArea(props: EditingAreaProps) {
   )
   const place = useEditorPlace(editor)
 
-  useLayoutEffect(() => {
-    latest.current = { placeholder, onEdit }
-  })
   useLayoutEffect(() => {
     const attributes = { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label }
     editor.setOptions({ editorProps: { attributes, ...(isPlain && { handlePaste: pastePlainText }) } })

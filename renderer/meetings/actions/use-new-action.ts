@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { getLocale, t } from '#renderer/data/texts.ts'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { meetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
@@ -40,10 +41,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     due_date: fields.due_date,
     assignee_person_id: person?.id ?? null,
   }
-  const latest = useRef(wished)
-  useEffect(() => {
-    latest.current = wished
-  })
+  const latest = useLatest(wished)
 
   async function make() {
     if (wished.description.length > mostDetails) {

@@ -1,5 +1,6 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 
 type PagerOptions = {
   /** The page that the strip rests at. */
@@ -19,10 +20,7 @@ const tapDistance = 8
 export function usePager(options: PagerOptions) {
   const { current, count, isMoving } = options
   const strip = useRef<HTMLDivElement>(null)
-  const latest = useRef(options)
-  useLayoutEffect(() => {
-    latest.current = options
-  })
+  const latest = useLatest(options)
   /** Where the arrows are taking the strip. */
   const [target, setTarget] = useState<number>()
   const state = useRef({

@@ -1,9 +1,10 @@
-import { memo, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
+import { memo, useCallback, useMemo } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { SearchBox } from '#renderer/kit/search-box.tsx'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 import { usePortions } from '#renderer/kit/use-portions.ts'
 import { meetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
@@ -71,11 +72,8 @@ function Passages({ meeting, query, playback }: PassagesProps) {
   /** All that a block needs: whatever else changes in the meeting leaves the blocks as they are. */
   const subject = useMemo(() => ({ id, title }), [id, title])
   const { count, blocks } = useMemo(() => findPassages(utterances, query), [utterances, query])
-  const latest = useRef(playback)
-  useLayoutEffect(() => {
-    latest.current = playback
-  })
-  const seek = useCallback((seconds: number) => latest.current.seek(seconds), [])
+  const latest = useLatest(playback)
+  const seek = useCallback((seconds: number) => latest.current.seek(seconds), [latest])
   return (
     <>
       {query && <p className="transcript-matches">{t('{{count}} matching passages', { count })}</p>}

@@ -1,9 +1,10 @@
 import { Minimize2, MousePointer2Off, Undo2 } from 'lucide-react'
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { useEffect, useEffectEvent, useRef } from 'react'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { Toaster } from '#renderer/kit/toaster.tsx'
+import { useCoveredPage } from '../use-covered-page.ts'
 import { overlayToaster } from './browser-notices.ts'
 import type { DesktopBrowserSession, DesktopBrowserState } from './desktop-browser-session.ts'
 import './browser-overlay.css'
@@ -35,13 +36,7 @@ export function BrowserOverlay({ name, state, session }: BrowserOverlayProps) {
     return () => removeEventListener('keydown', listener, { capture: true })
   }, [])
 
-  useLayoutEffect(() => {
-    const app = document.getElementById('root')
-    if (app) app.inert = true
-    return () => {
-      if (app) app.inert = false
-    }
-  }, [])
+  useCoveredPage()
   // Under control the keyboard belongs to the remote screen.
   const takeFocus = useEffectEvent(() => isControlling || exit.current?.focus())
   useEffect(() => void takeFocus(), [])

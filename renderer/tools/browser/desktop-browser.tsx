@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
 import type { DesktopBridge } from '#bridge/contract.ts'
@@ -9,6 +9,7 @@ import { browserControl } from '#renderer/data/browser-control.ts'
 import { closeBrowser, onBrowserDismissed, openBrowser } from '#renderer/data/cloud-computer.ts'
 import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { t } from '#renderer/data/texts.ts'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 import type { HandoffAnswer } from '../finish-browser-handoff.ts'
 import { createBrowserNotices } from './browser-notices.ts'
 import { BrowserOverlay } from './browser-overlay.tsx'
@@ -39,10 +40,7 @@ export function DesktopBrowser({
   onFinish,
   bridge,
 }: Omit<BrowserProps, 'onOpenChange'> & { bridge: DesktopBridge }) {
-  const latest = useRef({ onFinish })
-  useLayoutEffect(() => {
-    latest.current = { onFinish }
-  })
+  const answer = useLatest(onFinish)
   const [session] = useState(() =>
     createDesktopBrowserSession(bot.id, {
       api: account().api,
@@ -50,7 +48,7 @@ export function DesktopBrowser({
       computer: { openBrowser, closeBrowser, onBrowserDismissed },
       control: browserControl(),
       notices: createBrowserNotices(bot.id),
-      onFinish: (handoff, answer) => latest.current.onFinish(handoff, answer),
+      onFinish: (...given) => answer.current(...given),
     }),
   )
   const state = useStore(session.store)

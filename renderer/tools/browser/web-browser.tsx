@@ -1,5 +1,5 @@
 import { MousePointer2, MousePointer2Off, Undo2 } from 'lucide-react'
-import { type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type Ref, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Bot } from '#common/records/bot.ts'
 import { account } from '#renderer/data/account.ts'
@@ -7,6 +7,7 @@ import { browserControl } from '#renderer/data/browser-control.ts'
 import { t } from '#renderer/data/texts.ts'
 import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 import { BrowserPreview } from './browser-preview.tsx'
 import type { BrowserProps } from './desktop-browser.tsx'
 import { createWindowOpener } from './viewer-window.ts'
@@ -29,16 +30,13 @@ export function WebBrowser({
   onOpenChange,
   onFinish,
 }: BrowserProps) {
-  const latest = useRef({ onFinish })
-  useLayoutEffect(() => {
-    latest.current = { onFinish }
-  })
+  const answer = useLatest(onFinish)
   const [session] = useState(() =>
     createWebBrowserSession(bot.id, {
       api: account().api,
       control: browserControl(),
       windows: createWindowOpener(),
-      onFinish: (handoff, answer) => latest.current.onFinish(handoff, answer),
+      onFinish: (...given) => answer.current(...given),
     }),
   )
   const state = useStore(session.store)

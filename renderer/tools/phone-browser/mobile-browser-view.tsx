@@ -8,6 +8,7 @@ import { BrowserBack } from '#renderer/kit/browser-back.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { findOpeners, returnFocus } from '#renderer/kit/return-focus.ts'
+import { useCoveredPage } from '../use-covered-page.ts'
 import { BrowserHelp } from './browser-help.tsx'
 import type { BrowserScreen } from './browser-screen.ts'
 import type { BrowserSession } from './browser-session.ts'
@@ -125,13 +126,7 @@ export function MobileBrowserView({ bot, screen, session, onClose, children }: M
 /** Puts the page behind it out of reach for as long as it is there, and returns the focus. */
 function useModal() {
   const [openers] = useState(findOpeners)
-  useLayoutEffect(() => {
-    const app = document.getElementById('root')
-    if (app) app.inert = true
-    return () => {
-      if (app) app.inert = false
-    }
-  }, [])
+  useCoveredPage()
   useEffect(() => () => returnFocus(openers), [openers])
 }
 

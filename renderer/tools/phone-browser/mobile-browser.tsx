@@ -1,8 +1,9 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { Bot } from '#common/records/bot.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { browserControl } from '#renderer/data/browser-control.ts'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 import { createBrowserScreen } from './browser-screen.ts'
 import { createBrowserSession } from './browser-session.ts'
 import { type BrowserConversation, createBrowserStep } from './finish-browser-step.ts'
@@ -14,10 +15,7 @@ type MobileBrowserProps = BrowserConversation & { bot: Bot; onClose: () => void 
 export function MobileBrowser({ bot, onClose, ...conversation }: MobileBrowserProps) {
   const { handoffs } = conversation
   const api = useApi()
-  const latest = useRef(conversation)
-  useLayoutEffect(() => {
-    latest.current = conversation
-  })
+  const latest = useLatest(conversation)
   const [{ session, screen }] = useState(() => {
     const onFinish = createBrowserStep(bot.id, api, () => latest.current)
     const session = createBrowserSession({ bot: bot.id, api, control: browserControl(), onFinish })

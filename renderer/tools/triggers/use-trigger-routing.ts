@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import { app } from '#renderer/app/app.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
+import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { createTriggerRouting, type RecipientChange, type TriggerKey } from './trigger-routing.ts'
 
 /** Who hears of what, kept up to date for as long as a view is there and `isWanted`. */
@@ -21,13 +22,7 @@ export function useTriggerRouting(accounts: readonly ConnectedAccount[], isWante
   }, [routing, isWanted, ids])
 
   const [{ fail }] = useState(app)
-  const isShown = useRef(false)
-  useEffect(() => {
-    isShown.current = true
-    return () => {
-      isShown.current = false
-    }
-  }, [])
+  const isShown = useIsShown()
 
   async function save(key: TriggerKey, changes: RecipientChange[]) {
     const isSaved = await routing.save(key, changes)
