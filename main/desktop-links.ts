@@ -11,7 +11,7 @@ export type DesktopRecordingRequest = {
 }
 
 /** Resolves to false when nobody can take the request yet. */
-type Record = (owner: string, eventId?: string) => Promise<boolean>
+type TakeRequest = (owner: string, eventId?: string) => Promise<boolean>
 
 const longestValidity = 120_000
 const mostRemembered = 128
@@ -21,14 +21,14 @@ const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 /** Follows the app's links. Anybody can write one, so each is checked, and none counts twice. */
 export class DesktopLinks {
   readonly #focus: () => void
-  readonly #record: Record
+  readonly #record: TakeRequest
   readonly #now: () => number
   #pending: DesktopRecordingRequest | undefined
   /** When the requests that were taken expire, by id. */
   readonly #seen = new Map<string, number>()
   #isRunning = false
 
-  constructor(focus: () => void, record: Record, now = systemClock.now) {
+  constructor(focus: () => void, record: TakeRequest, now = systemClock.now) {
     this.#focus = focus
     this.#record = record
     this.#now = now

@@ -1,8 +1,7 @@
 import type { LiveAttachmentUpload, LiveSnapshotRequest } from '#bridge/contract.ts'
+import { isLongId } from '../is-long-id.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 import { recordingSnapshot } from '../recording-snapshot.ts'
-
-const longId = /^[\da-f-]{36}$/i
 
 /** What the overlay and the main window ask the meeting that runs. */
 export function createLiveMeetingRequests(parts: RecordingParts) {
@@ -25,8 +24,8 @@ export function createLiveMeetingRequests(parts: RecordingParts) {
     },
     async snapshot(request: LiveSnapshotRequest | undefined) {
       const liveMeeting = require(request?.id ?? '')
-      const { request_id = '', bot_id = '', ack } = request ?? {}
-      if (!longId.test(request_id) || !longId.test(bot_id)) throw new Error('Live meeting unavailable')
+      const { request_id, bot_id, ack } = request ?? {}
+      if (!isLongId(request_id) || !isLongId(bot_id)) throw new Error('Live meeting unavailable')
       if (!ack) return liveMeeting.snapshotForChat(request_id, bot_id)
       await liveMeeting.acknowledgeChat(request_id)
       return undefined

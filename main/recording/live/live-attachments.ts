@@ -2,11 +2,11 @@ import { statusOf } from '#common/answer-error.ts'
 import { attachmentResponse, attachmentUploadUrl } from '#common/attachment-address.ts'
 import { type Attachment, MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
 import type { Clock } from '../../clock.ts'
+import { isLongId } from '../is-long-id.ts'
 import type { Answerer } from './live-questions.ts'
 import type { Fetch } from './meeting-requests.ts'
 
 const longestUpload = 120_000
-const longId = /^[\da-f-]{36}$/i
 
 export type LiveFile = { id: string; name: string; mimeType: string; bytes: Uint8Array }
 
@@ -54,7 +54,7 @@ export function createLiveAttachments({ credentials, clock, fetch }: Options) {
   return {
     async upload(answerer: Answerer, file: LiveFile): Promise<Attachment> {
       const { id, name, mimeType, bytes } = file
-      const isValid = longId.test(id) && name && name.length <= 1_024 && mimeType.length <= 255
+      const isValid = isLongId(id) && name && name.length <= 1_024 && mimeType.length <= 255
       if (!isValid || bytes.byteLength > MAX_ATTACHMENT_BYTES)
         throw new Error('Files must be 25 MB or smaller')
       const known = uploaded.get(id)

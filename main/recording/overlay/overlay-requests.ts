@@ -1,8 +1,6 @@
 import type { LiveAttachmentUpload, LiveQuestionRequest } from '#bridge/contract.ts'
 import { MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
-
-const longId = /^[\da-f-]{36}$/i
-const isId = (value: unknown): value is string => typeof value === 'string' && longId.test(value)
+import { isLongId } from '../is-long-id.ts'
 
 /** Rejects a file that isn't one, or isn't for the meeting that runs. */
 export function requireUpload(value: unknown, meeting: string | undefined): LiveAttachmentUpload {
@@ -10,7 +8,7 @@ export function requireUpload(value: unknown, meeting: string | undefined): Live
   const isValid =
     meeting !== undefined &&
     meeting_id === meeting &&
-    isId(id) &&
+    isLongId(id) &&
     typeof name === 'string' &&
     name !== '' &&
     name.length <= 1024 &&
@@ -31,9 +29,9 @@ export function requireQuestion(value: unknown, meeting: string | undefined): Re
     typeof content === 'string' &&
     (content.trim() !== '' || hasFiles) &&
     content.length <= 10_000 &&
-    isId(request_id)
+    isLongId(request_id)
   if (!isValid) throw new Error('Invalid meeting question')
-  if (!Array.isArray(attachment_ids) || attachment_ids.length > 100 || !attachment_ids.every(isId))
+  if (!Array.isArray(attachment_ids) || attachment_ids.length > 100 || !attachment_ids.every(isLongId))
     throw new Error('Invalid attachments')
   return { meeting_id, content, request_id, attachment_ids }
 }

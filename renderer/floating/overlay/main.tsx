@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
 import { getLocale, setLocale } from '#renderer/data/texts.ts'
+import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
 import { returnFocusAfterWork } from '#renderer/kit/return-focus-after-work.ts'
 import { createLiveChat } from './live-chat.ts'
 import { createOverlay } from './overlay.ts'
@@ -10,8 +11,7 @@ import '#renderer/styles/layers.css'
 declare const recorder: RecorderBridge
 
 const overlay = createOverlay(recorder)
-const isStill = matchMedia('(prefers-reduced-motion: reduce)')
-const chat = createLiveChat({ bridge: recorder, ...(isStill.matches && { fade: () => 0 }) })
+const chat = createLiveChat({ bridge: recorder, ...(reducedMotion.matches && { fade: () => 0 }) })
 
 function show(state: OverlayState) {
   document.documentElement.dataset.theme = state.theme
