@@ -36,4 +36,11 @@ export function supportedAddress(address: string) {
   return target && ['http:', 'https:', 'mailto:'].includes(target.protocol) ? target.href : undefined
 }
 
+/** Where an installer lies, as the service tells it. It will be run, so nobody may have changed it on its way here. */
+export function installerAddress(address: unknown) {
+  const target = typeof address === 'string' ? URL.parse(address) : null
+  const isHere = target?.protocol === 'http:' && target.hostname === '127.0.0.1'
+  return target?.protocol === 'https:' || isHere ? target.href : undefined
+}
+
 export const { openExternal, reserveTab } = createExternalLinks(desktop)

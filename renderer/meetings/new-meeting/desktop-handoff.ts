@@ -2,6 +2,7 @@ import { toast } from 'sonner'
 import { type App, app } from '#renderer/app/app.ts'
 import { endWith } from '#renderer/app/watch.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
+import { installerAddress } from '#renderer/data/external-links.ts'
 import { isWindows } from '#renderer/data/platform.ts'
 
 /** A recording that the page asks the desktop app for. */
@@ -60,7 +61,9 @@ export function createDesktopHandoff({ app, isWindows, open, download, tell }: S
       try {
         const config = await account.api<{ downloads?: Record<string, unknown> } | null>('/config')
         if (isCanceled) return
-        download(installerAddress(config?.downloads?.[isWindows ? 'windows' : 'macos']))
+        const installer = installerAddress(config?.downloads?.[isWindows ? 'windows' : 'macos'])
+        if (!installer) throw new Error('The desktop installer is currently unavailable.')
+        download(installer)
         tell('Install the desktop app to record meetings with computer audio.')
       } catch (error) {
         if (!isCanceled) showError(chatErrorMessage(error))
@@ -90,14 +93,6 @@ export function createDesktopHandoff({ app, isWindows, open, download, tell }: S
       cancel,
     }
   }
-}
-
-/** The address comes from the service; what it leads to is installed. */
-function installerAddress(address: unknown) {
-  const url = typeof address === 'string' ? URL.parse(address) : null
-  const isSafe = url?.protocol === 'https:' || (url?.protocol === 'http:' && url.hostname === '127.0.0.1')
-  if (!url || !isSafe) throw new Error('The desktop installer is currently unavailable.')
-  return url.href
 }
 
 function download(address: string) {

@@ -1,4 +1,5 @@
 import type { Api } from '#renderer/data/create-api.ts'
+import { installerAddress } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 
@@ -17,12 +18,9 @@ export async function findInstaller(api: Api, isWindows: boolean) {
       ),
     )
   }
-  const installer = URL.parse(address)
-  const isSafe =
-    installer?.protocol === 'https:' ||
-    (installer?.protocol === 'http:' && installer.hostname === '127.0.0.1')
-  if (!installer || !isSafe) throw new Error(t('Download unavailable. Please try again later.'))
-  return installer.href
+  const installer = installerAddress(address)
+  if (!installer) throw new Error(t('Download unavailable. Please try again later.'))
+  return installer
 }
 
 /** In a frame of its own: where nothing answers at the address, the page stays all the same. */
