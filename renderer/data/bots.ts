@@ -113,17 +113,16 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   /** Takes in a bot that the service has just made. */
   function add(bot: Bot) {
     created = [...created, bot]
-    set(({ list }) => ({ list: [...list.filter(({ id }) => id !== bot.id), bot] }))
+    set(({ list }) => ({ list: mergeBots(list, [bot.id], [bot]) }))
   }
 
   /** Changes a bot in the list before the service confirms it; without fields the bot leaves the list. */
   function change(id: string, fields: Partial<Bot> | null) {
     created = created.filter((bot) => bot.id !== id)
-    set(({ list }) => ({
-      list: fields
-        ? list.map((bot) => (bot.id === id ? { ...bot, ...fields } : bot))
-        : list.filter((bot) => bot.id !== id),
-    }))
+    set(({ list }) => {
+      const changed = list.filter((bot) => fields && bot.id === id).map((bot) => ({ ...bot, ...fields }))
+      return { list: mergeBots(list, [id], changed) }
+    })
   }
 
   return {

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { MobileAnimatedList } from './mobile-animated-list.tsx'
 import './column-page.css'
 
 /** Firefox takes a scrollbar for a part of what `100cqi` measures. Tells the style sheet how wide it is there. */
@@ -27,9 +28,15 @@ type ColumnPageProps = {
 /** A list or a document in one column, in line with the composer below; it scrolls by itself. */
 export function ColumnPage({ label, className, bar, children, scrollKey }: ColumnPageProps) {
   return (
-    <section className={`column-page ${className}`} aria-label={label} data-mobile-stack-scroll={scrollKey}>
+    <MobileAnimatedList
+      as="section"
+      allSizes
+      className={`column-page ${className}`}
+      aria-label={label}
+      data-mobile-stack-scroll={scrollKey}
+    >
       {bar && <header className="column-bar soft-edge">{bar}</header>}
       {children}
-    </section>
+    </MobileAnimatedList>
   )
 }

@@ -18,6 +18,12 @@ type ListGroupProps = {
 export function ListGroup({ label, count, rowHeights, children }: ListGroupProps) {
   const group = useRef<HTMLElement>(null)
   const rowHeight = rowHeights?.get(label)
+  // A list that is drawn has its true height, and must keep this style: browsers leave what one looks at in its place while
+  // rows come above it, but not when this changes.
+  const likelyHeight = useRef('')
+  if (!group.current?.lastElementChild?.checkVisibility({ contentVisibilityAuto: true })) {
+    likelyHeight.current = `auto calc(${count} * ${rowHeight ? `${rowHeight}px` : 'var(--row-height)'})`
+  }
   useEffect(() => {
     const list = group.current?.lastElementChild
     if (!rowHeights || !list || count === 0) return
@@ -32,13 +38,7 @@ export function ListGroup({ label, count, rowHeights, children }: ListGroupProps
   return (
     <section ref={group} className={count > 0 ? 'list-group' : 'list-group missed'}>
       <h2 className="group-heading">{label}</h2>
-      <MobileAnimatedList
-        as="ul"
-        allSizes
-        style={{
-          containIntrinsicHeight: `auto calc(${count} * ${rowHeight ? `${rowHeight}px` : 'var(--row-height)'})`,
-        }}
-      >
+      <MobileAnimatedList as="ul" allSizes style={{ containIntrinsicHeight: likelyHeight.current }}>
         {children}
       </MobileAnimatedList>
     </section>

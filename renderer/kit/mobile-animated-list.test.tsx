@@ -53,6 +53,44 @@ test('items slide from where they stood, also when they are moved again on their
   expect(['Aiko', 'Jonas', 'Mira'].map(top)).toEqual([first, expect.any(Number), last])
 })
 
+test('what stands below follows, and what one reads stays where it is', async () => {
+  const names = Array.from({ length: 60 }, (_, index) => `Person ${index}`)
+  const show = (names: string[]) => (
+    <div style={{ height: 200, overflowY: 'auto' }}>
+      {list(names)}
+      <p>All of them</p>
+    </div>
+  )
+  const { place, render } = mount(show(names))
+  const page = place.firstElementChild as HTMLElement
+  const top = (text: string) =>
+    [...place.querySelectorAll('li, p')]
+      .find((element) => element.textContent === text)
+      ?.getBoundingClientRect().top
+  const settled = async () => {
+    await Promise.all(place.getAnimations({ subtree: true }).map(({ finished }) => finished))
+    await new Promise(requestAnimationFrame)
+  }
+
+  page.scrollTop = 600
+  await new Promise(requestAnimationFrame)
+  const read = names.find((name) => (top(name) ?? 0) > page.getBoundingClientRect().top + 50) ?? ''
+  const before = top(read)
+  render(show(['Aiko', ...names]))
+  expect(top(read)).toBeCloseTo(before ?? 0, 0)
+  await settled()
+  expect(Math.abs((top(read) ?? 0) - (before ?? 0))).toBeLessThanOrEqual(1)
+
+  page.scrollTop = 0
+  render(show(['Aiko', 'Jonas']))
+  await settled()
+  const below = top('All of them') ?? 0
+  render(show(['Aiko']))
+  expect(top('All of them')).toBe(below)
+  await settled()
+  expect(top('All of them')).toBeLessThan(below)
+})
+
 test.each([
   ['on the phone', 760, {}, false, true],
   ['not in a wide window', 761, {}, false, false],

@@ -24,9 +24,9 @@ type MobileAnimatedListProps = HTMLAttributes<HTMLElement> & {
 export class MobileAnimatedList extends Component<MobileAnimatedListProps> {
   private list = createRef<HTMLElement>()
 
-  override getSnapshotBeforeUpdate({ children }: MobileAnimatedListProps) {
+  override getSnapshotBeforeUpdate({ children, enabled: wasEnabled = true }: MobileAnimatedListProps) {
     const { enabled = true, allSizes = false } = this.props
-    const isOn = enabled && (allSizes || isPhoneLayout()) && !reducedMotion.matches
+    const isOn = wasEnabled && enabled && (allSizes || isPhoneLayout()) && !reducedMotion.matches
     if (!isOn || !this.list.current || hasSameItems(children, this.props.children)) return null
     return placesOf(this.list.current)
   }

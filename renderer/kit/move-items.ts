@@ -1,60 +1,94 @@
-/** Where the items stand that can be seen, or nearly so. */
-export type Places = { items: Element[]; seen: Map<HTMLElement, DOMRect> }
+/** Where a list stands, and those of its items that can be seen or may be on their way into view. */
+export type Places = { edge: DOMRect; items: Element[]; seen: Map<HTMLElement, DOMRect> }
 
 const timing = { duration: 300, easing: 'cubic-bezier(.22,1,.36,1)' }
-const open = { opacity: 1, clipPath: 'inset(0)' }
-const shut = { opacity: 0, clipPath: 'inset(0 0 100% 0)' }
+/** Shadows and highlights reach beyond an item. */
+const open = { opacity: 1, clipPath: 'inset(-16px)' }
+const shut = { opacity: 0, clipPath: 'inset(-16px -16px 100%)' }
 
-const running = new WeakMap<Element, Animation>()
+const opening = new WeakMap<Element, Animation>()
+const moving = new WeakMap<Element, Animation[]>()
+const growing = new WeakMap<Element, Animation[]>()
 const leaving = new WeakSet<Element>()
 
-/** The items as they stand now. Those a screen away may be on their way into view. */
+/** The items as they stand now. */
 export function placesOf(list: HTMLElement): Places {
   const items = [...list.children].filter((item) => !leaving.has(item))
   const seen = new Map<HTMLElement, DOMRect>()
   for (const item of items) {
     const place = item.getBoundingClientRect()
     if (place.top > 2 * innerHeight) break
-    if (item instanceof HTMLElement && place.height > 0 && place.bottom > -innerHeight) seen.set(item, place)
+    if (item instanceof HTMLElement && place.height > 0) seen.set(item, place)
   }
-  return { items, seen }
+  return { edge: list.getBoundingClientRect(), items, seen }
 }
 
-/** Shows what has changed since: who has come opens, who has gone shuts, and all others slide to their new place. */
+/**
+ * Shows what has changed since: who has come opens, who has gone shuts, and all others slide to their new place. The list
+ * grows and shrinks with them, so that nothing jumps that stands below it.
+ */
 export function moveItems(list: HTMLElement, before: Places) {
-  for (const item of before.seen.keys()) if (item.parentNode === list) running.get(item)?.cancel()
-  const now = placesOf(list)
-  for (const [item, place] of before.seen) {
-    if (!item.isConnected) leave(list, item, place, before.items)
+  const stayed = [...before.seen].filter(([item]) => item.parentNode === list)
+  const former = [growing.get(list), ...stayed.map(([item]) => moving.get(item))]
+  for (const animation of former.flat()) animation?.cancel()
+
+  const { gridTemplateColumns, rowGap } = getComputedStyle(list)
+  const isSideBySide = gridTemplateColumns.includes(' ')
+  /** Nobody stands lower because of an item that takes no room yet, or none any more. */
+  const shutWithoutRoom = ({ height }: DOMRect): Keyframe => {
+    const room = height + (Number.parseFloat(rowGap) || 0)
+    return isSideBySide ? shut : { ...shut, marginBlockEnd: `${-room}px` }
   }
+
+  for (const [item, place] of before.seen) {
+    if (item.isConnected || place.top > innerHeight) continue
+    if (isSideBySide) layOver(list, item, place, before.edge)
+    const order = before.items.slice(before.items.indexOf(item) + 1)
+    list.insertBefore(item, order.find((other) => other.parentNode === list) ?? null)
+    leave(item, shutWithoutRoom(place))
+  }
+
+  const now = placesOf(list)
+  if (isSideBySide) growing.set(list, resize(list, before.edge, now.edge))
+  const end = now.items.at(-1)?.getBoundingClientRect().bottom ?? 0
+  const isEndInView = end < innerHeight && end <= now.edge.bottom
   const known = new Set(before.items)
   for (const [item, place] of now.seen) {
-    const last = before.seen.get(item)
-    if (last) slide(item, last, place)
-    else if (!known.has(item)) play(item, [shut, open])
+    if (known.has(item) || place.top > innerHeight) continue
+    // Where a list runs out of view, room that is still to come would show for a moment what belongs further down.
+    const start = isEndInView || place.top < 0 ? shutWithoutRoom(place) : shut
+    opening.set(item, item.animate([start, open], timing))
+  }
+
+  for (const [item, place] of stayed) moving.set(item, resize(item, place, now.seen.get(item)))
+  const edge = list.getBoundingClientRect()
+  const places = stayed.map(([item, from]) => ({ item, from, to: item.getBoundingClientRect() }))
+  for (const { item, from, to } of places) {
+    const x = from.left - before.edge.left - (to.left - edge.left)
+    const y = from.top - before.edge.top - (to.top - edge.top)
+    if (Math.hypot(x, y) < 0.5) continue
+    moving.get(item)?.push(item.animate({ transform: [`translate(${x}px, ${y}px)`, 'none'] }, timing))
   }
 }
 
-function play(item: HTMLElement, frames: Keyframe[]) {
-  const animation = item.animate(frames, timing)
-  running.set(item, animation)
-  return animation
+function resize(item: HTMLElement, from: DOMRect, to = from) {
+  const sides = (['width', 'height'] as const).filter((side) => Math.abs(from[side] - to[side]) >= 0.5)
+  return sides.map((side) => item.animate({ [side]: [`${from[side]}px`, `${to[side]}px`] }, timing))
 }
 
-function slide(item: HTMLElement, from: DOMRect, to: DOMRect) {
-  const [x, y] = [from.left - to.left, from.top - to.top]
-  const frame: Keyframe = { transform: `translate(${x}px, ${y}px)` }
-  if (Math.round(from.width) !== Math.round(to.width)) frame.width = `${from.width}px`
-  if (Math.round(from.height) !== Math.round(to.height)) frame.height = `${from.height}px`
-  if (x || y || frame.width || frame.height) play(item, [frame, {}])
-}
-
-/** What has left the page comes back for a moment, to be seen but not to be pressed, focused or read aloud. */
-function leave(list: HTMLElement, item: HTMLElement, place: DOMRect, order: Element[]) {
-  const edge = list.getBoundingClientRect()
+/** What has left the page is back for a moment, to be seen but not to be pressed, focused or read aloud. */
+function leave(item: HTMLElement, end: Keyframe) {
   leaving.add(item)
   item.inert = true
   item.ariaHidden = 'true'
+  // Who has only just come goes from where that got to.
+  const start = opening.get(item)?.playState === 'running' ? {} : open
+  const animation = item.animate([start, end], { ...timing, fill: 'forwards' })
+  animation.onfinish = () => item.remove()
+}
+
+/** Puts an item where it stood, whatever has taken its place there. */
+function layOver(list: HTMLElement, item: HTMLElement, place: DOMRect, edge: DOMRect) {
   Object.assign(item.style, {
     position: 'absolute',
     insetInline: 'auto',
@@ -64,8 +98,4 @@ function leave(list: HTMLElement, item: HTMLElement, place: DOMRect, order: Elem
     height: `${place.height}px`,
     margin: '0',
   })
-  const next = order.slice(order.indexOf(item) + 1).find((other) => other.parentNode === list)
-  list.insertBefore(item, next ?? null)
-  const animation = item.animate([open, shut], { ...timing, fill: 'forwards' })
-  animation.onfinish = () => item.remove()
 }

@@ -74,28 +74,35 @@ export function BotList({
   const { pinned, others } = sidebarGroups(bots, removed)
   const visible = [...pinned, ...others]
 
-  async function change(bot: Bot, request: Promise<unknown>, fields: Partial<Bot>) {
+  async function change(bot: Bot, request: Promise<Partial<Bot>>) {
     try {
-      await request
-      onChange(bot.id, fields)
+      onChange(bot.id, await request)
     } catch (error) {
       onError(error)
     }
   }
 
   const mark = (bot: Bot, unread: 0 | 1) =>
-    change(bot, api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST'), { unread })
+    change(
+      bot,
+      api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST').then(() => ({ unread })),
+    )
 
   function pin(bot: Bot) {
-    const fields = { pinned: !bot.pinned }
-    return change(bot, api(requestPath('bots', bot.id), 'PATCH', fields), fields)
+    const pinned = !bot.pinned
+    // Its place among the others follows from when it was changed.
+    const request = api<Bot>(requestPath('bots', bot.id), 'PATCH', { pinned })
+    return change(
+      bot,
+      request.then(({ updated_at }) => ({ pinned, updated_at })),
+    )
   }
 
   // A bot that changes groups gets a new button, and the old one would take the focus with it.
   const focused = useRef<string | null>(null)
   useLayoutEffect(() => {
     if (focused.current === null || document.activeElement !== document.body) return
-    const buttons = list.current?.querySelectorAll<HTMLElement>('li:not([inert]) > button')
+    const buttons = list.current?.querySelectorAll<HTMLElement>('li > button:not([inert] *)')
     const moved = [...(buttons ?? [])].find(({ dataset }) => dataset.bot === focused.current)
     moved?.focus({ preventScroll: true })
   })
@@ -159,7 +166,7 @@ export function BotList({
   }
 
   return (
-    <section className="bot-list">
+    <section ref={list} className="bot-list">
       <header>
         <h2>{t('Bots')}</h2>
         <IconButton
@@ -171,7 +178,7 @@ export function BotList({
           <Plus aria-hidden />
         </IconButton>
       </header>
-      <nav ref={list} aria-label={t('Bot list')}>
+      <MobileAnimatedList allSizes as="nav" enabled={!loading} aria-label={t('Bot list')}>
         {loading && (
           <div className="loading">
             <LoadingSpinner label={t('Loading bots')} size={24} />
@@ -212,7 +219,7 @@ export function BotList({
           </MobileAnimatedList>
         )}
         {visible.length === 0 && <p>{t('Your bots will appear here.')}</p>}
-      </nav>
+      </MobileAnimatedList>
       {menu && (
         <BotMenu
           {...menu}

@@ -1,5 +1,5 @@
 import { ListChecks } from 'lucide-react'
-import { useEffect, useMemo, useState } from 'react'
+import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
 import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
@@ -9,6 +9,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { ListGroup } from '#renderer/kit/list-group.tsx'
+import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { usePortions } from '#renderer/kit/use-portions.ts'
 import { useToday } from '#renderer/kit/use-today.ts'
@@ -117,8 +118,10 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
     [own, filters, search, today, user, people],
   )
   const shown = usePortions(visible, firstRows)
+  // These rows follow the filters a moment later, and their order with them.
+  const followed = useDeferredValue(filters)
   // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one, and their names are translated.
-  const groups = useMemo(() => groupActions(shown, filters), [shown, filters, today, locale])
+  const groups = useMemo(() => groupActions(shown, followed), [shown, followed, today, locale])
 
   const hasContent = own.length > 0
   useToastForError(hasContent ? error : '')
@@ -137,16 +140,20 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
         </NoContent>
       )
     )
-  return groups.map(([label, actions]) => (
-    <ListGroup key={label} label={label} count={actions.length} rowHeights={rowHeights}>
-      {actions.map((action) => (
-        <ActionRow
-          key={action.id}
-          action={action}
-          references={references}
-          isHighlighted={action.id === highlighted}
-        />
+  return (
+    <MobileAnimatedList allSizes className="list-groups">
+      {groups.map(([label, actions]) => (
+        <ListGroup key={label} label={label} count={actions.length} rowHeights={rowHeights}>
+          {actions.map((action) => (
+            <ActionRow
+              key={action.id}
+              action={action}
+              references={references}
+              isHighlighted={action.id === highlighted}
+            />
+          ))}
+        </ListGroup>
       ))}
-    </ListGroup>
-  ))
+    </MobileAnimatedList>
+  )
 }

@@ -4,6 +4,7 @@ import type { Person } from '#common/records/person.ts'
 import { deviceTimezone } from '#renderer/data/preferences.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ListGroup } from '#renderer/kit/list-group.tsx'
+import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { usePortions } from '#renderer/kit/use-portions.ts'
 import { meetings } from '../meetings.ts'
 import type { ComposerReferences } from './library-screen.ts'
@@ -32,22 +33,26 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups are known by their names, which are translated.
   const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown, locale])
   const isShown = ({ id }: Meeting) => found === undefined || found.has(id)
-  return [...groups].map(([label, rows]) => (
-    // In another language or time zone every row reads otherwise.
-    <ListGroup key={`${locale} ${timezone} ${label}`} label={label} count={rows.filter(isShown).length}>
-      {rows.map((meeting) => (
-        <li key={meeting.id} className={isShown(meeting) ? 'meeting-item' : 'meeting-item missed'}>
-          <MeetingRow
-            meeting={meeting}
-            directory={directory}
-            references={references}
-            tells={label === t('Today') ? 'time' : label === t('Upcoming') ? 'both' : 'day'}
-            onRemove={canRemove && label !== t('Upcoming') ? remove : undefined}
-          />
-        </li>
+  return (
+    <MobileAnimatedList allSizes className="list-groups">
+      {[...groups].map(([label, rows]) => (
+        // In another language or time zone every row reads otherwise.
+        <ListGroup key={`${locale} ${timezone} ${label}`} label={label} count={rows.filter(isShown).length}>
+          {rows.map((meeting) => (
+            <li key={meeting.id} className={isShown(meeting) ? 'meeting-item' : 'meeting-item missed'}>
+              <MeetingRow
+                meeting={meeting}
+                directory={directory}
+                references={references}
+                tells={label === t('Today') ? 'time' : label === t('Upcoming') ? 'both' : 'day'}
+                onRemove={canRemove && label !== t('Upcoming') ? remove : undefined}
+              />
+            </li>
+          ))}
+        </ListGroup>
       ))}
-    </ListGroup>
-  ))
+    </MobileAnimatedList>
+  )
 }, isUnchanged)
 
 /** Most keys of a search find the same meetings as the one before. */
