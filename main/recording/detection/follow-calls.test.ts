@@ -131,6 +131,17 @@ test('the next meeting of the calendar begins a recording of its own, however so
   ])
 })
 
+test('the next meeting of the calendar is recorded also when its user has ended the recording before it by hand', async () => {
+  const { play, plan, run, log } = await playCalls()
+  plan(minute, 'desktop', ['Call 1', 'Call 2'])
+  await play(20, '1')
+  await run('stop')
+  await play(4, '1')
+  await play(4, '')
+  await play(20, '2')
+  expect(log).toEqual(['0 start 1', '6 keep 1', '20 send 1', '30 start 2', '36 keep 2'])
+})
+
 test('setting the clock neither loses a recording nor ends it', async () => {
   const { play, log, clock } = await playCalls()
   await play(2, 'A')

@@ -184,7 +184,8 @@ export function createCallFollower(
     }
 
     const { call } = detector
-    const wasMissing = detector.decision === 'recorded' && detector.missingSince !== null
+    // What was decided about a meeting says nothing about the next.
+    const wasMissing = detector.decision !== 'open' && detector.missingSince !== null
     if (wasMissing && call && activeCall && isNext(call, activeCall)) {
       state.automatic = false
       detector.reset()
