@@ -4,16 +4,27 @@ const sheets = Object.entries(
   import.meta.glob<string>('../**/*.css', { query: '?raw', import: 'default', eager: true }),
 ).map(([path, text]) => [path, text.replace(/\/\*.*?\*\//gs, '')] as const)
 
-const tokens = new Set(sheets.find(([path]) => path.endsWith('/tokens.css'))?.[1].match(/--[\w-]+(?=:)/g))
-const families = new Set([...tokens].map((token) => token.split('-')[2]))
+const code = Object.values(
+  import.meta.glob<string>(['../**/*.{ts,tsx}', '!../**/*.test.*'], {
+    query: '?raw',
+    import: 'default',
+    eager: true,
+  }),
+).join('')
 
-test('every token that a style sheet uses exists', () => {
-  expect(tokens).toContain('--color-page')
+/** The library of the toasts gives it to them. */
+const elsewhere = ['--offset-top']
+
+test('every property that a style sheet uses gets its value somewhere', () => {
+  const given = new Set([
+    ...elsewhere,
+    ...sheets.flatMap(([, text]) => text.match(/--[\w-]+(?=:)/g) ?? []),
+    ...(code.match(/(?<=')--[\w-]+(?=')/g) ?? []),
+  ])
+  expect(given).toContain('--color-page')
   const unknown = sheets.flatMap(([path, text]) =>
-    [...text.matchAll(/var\((--(\w+)-[\w-]+)\)/g)]
-      .filter(
-        ([, name = '', family]) => families.has(family) && !tokens.has(name) && !text.includes(`${name}:`),
-      )
+    [...text.matchAll(/var\((--[\w-]+)\)/g)]
+      .filter(([, name = '']) => !given.has(name))
       .map(([, name]) => `${path}: ${name}`),
   )
   expect(unknown).toEqual([])

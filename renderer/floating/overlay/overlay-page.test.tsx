@@ -180,6 +180,16 @@ test('an error moves nothing that could be pressed, and an open chat doesn’t c
   await userEvent.hover(message)
 })
 
+test.each([true, false])('an error stands beside the bar, above it: %s', async (up) => {
+  const error = 'Screen access unavailable — recording audio only.'
+  openOverlay({ opens: { up, left: false }, error })
+  const message = page.getByText(error)
+  await expect.element(message).toBeVisible()
+  const bar = page.getByRole('main').element().getBoundingClientRect()
+  const { top, bottom } = message.element().getBoundingClientRect()
+  expect(up ? bottom <= bar.top : top >= bar.bottom).toBe(true)
+})
+
 test('an overlay that went under the pointer can be clicked when it is back', async () => {
   const { overlay, hover } = openOverlay()
   await userEvent.hover(button('Recording audio'))
