@@ -1,4 +1,4 @@
-import { Editor } from '@tiptap/core'
+import { createDocument, Editor } from '@tiptap/core'
 import { Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
@@ -68,13 +68,7 @@ export function EditingArea(props: EditingAreaProps) {
     const isDiscarded = seenDiscards.current !== discards
     seenDiscards.current = discards
     if ((isFocused && !isDiscarded) || text === loaded.current.current) return
-    const { content, contentType } = contentOf(text, isPlain)
-    // Undoing goes back through the user's own steps, not through what came from elsewhere.
-    editor
-      .chain()
-      .setMeta('addToHistory', false)
-      .setContent(content, { contentType, emitUpdate: false })
-      .run()
+    showText(editor, text, isPlain)
     loaded.current = { text, written: read(editor), current: text }
   }, [editor, read, isPlain, text, isFocused, discards])
 
@@ -90,6 +84,24 @@ function contentOf(text: string, isPlain: boolean) {
   return isPlain
     ? { content: plainContent(text), contentType: 'json' as const }
     : { content: text, contentType: 'markdown' as const }
+}
+
+/**
+ * Undoing goes back through the user's own steps, not through what came from elsewhere. So this changes only what differs:
+ * steps whose place is replaced can't be undone any more.
+ */
+function showText(editor: Editor, text: string, isPlain: boolean) {
+  const json = isPlain ? plainContent(text) : editor.storage.markdown.manager.parse(text)
+  const next = createDocument(json, editor.schema)
+  const { doc, tr } = editor.state
+  const start = doc.content.findDiffStart(next.content)
+  const end = doc.content.findDiffEnd(next.content)
+  if (start === null || !end) return
+  // What stands twice in a row looks the same from both sides.
+  const twice = Math.max(0, start - Math.min(end.a, end.b))
+  tr.replace(start, end.a + twice, next.slice(start, end.b + twice))
+  if (!tr.doc.eq(next)) tr.replaceWith(0, tr.doc.content.size, next.content)
+  editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
 }
 
 function pastePlainText(view: EditorView, event: ClipboardEvent) {

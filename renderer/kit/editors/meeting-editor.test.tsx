@@ -148,6 +148,18 @@ test('shows what changed elsewhere, but never under the user’s hands', async (
   await expect.element(notes).toHaveTextContent('Three')
 })
 
+test('what others changed meanwhile leaves the user’s own steps to be undone', async () => {
+  const { render } = open({ value: '- One\n- Two\n\nThree' })
+  await notes.getByText('One').dblClick()
+  await userEvent.keyboard('{Delete}')
+  await elsewhere.click()
+  render({ value: '-\n- Two\n\nThree and four' })
+  await expect.element(notes).toHaveTextContent('TwoThree and four')
+  await notes.getByText('Two').click()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(notes).toHaveTextContent('OneTwoThree and four')
+})
+
 test('refuses to save too much, keeps it, and lets the user discard it', async () => {
   const { save } = open({ value: 'One', maxLength: 1000 })
   await notes.click()
