@@ -115,9 +115,26 @@ const CompactTable = Table.extend({
     // Of a list or a table in a cell it would write the parts alone, and lose words.
     const renderChildren: typeof helpers.renderChildren = (nodes, separator) =>
       helpers.renderChildren([nodes].flat(), separator)
-    return this.parent?.(node, { ...helpers, renderChildren }, context).trim() ?? ''
+    return this.parent?.(squareTable(node), { ...helpers, renderChildren }, context).trim() ?? ''
   },
 })
+
+/** Markdown knows no joined cells, and no table without a header: its first row becomes that. */
+function squareTable({ content: rows = [], ...table }: JSONContent): JSONContent {
+  const square: JSONContent[][] = rows.map(() => [])
+  rows.forEach(({ content: cells = [] }, top) => {
+    let column = 0
+    for (const cell of cells) {
+      while (square[top]?.[column]) column++
+      const { colspan = 1, rowspan = 1 } = cell.attrs ?? {}
+      for (const row of square.slice(top, top + rowspan)) {
+        for (let each = column; each < column + colspan; each++) row[each] = { type: cell.type }
+      }
+      square[top]?.splice(column, 1, top ? cell : { ...cell, type: 'tableHeader' })
+    }
+  })
+  return { ...table, content: square.map((content) => ({ type: 'tableRow', content })) }
+}
 
 /** Its fence is longer than any in the code, which would end it. */
 const CodeBlock = (codeBlock: AnyExtension) =>

@@ -135,3 +135,14 @@ test('a cell keeps its words, whatever else is put into it', () => {
   blank.commands.splitBlock()
   expect(keepsEverything(readNotes(blank))).toBe(true)
 })
+
+test('a table from a spreadsheet keeps each word in its column, below a header', () => {
+  const editor = edit('')
+  const table = [
+    '<tr><td rowspan="2">Who</td><td colspan="2">Q1</td><td>Q2</td></tr>',
+    '<tr><td>Jan</td><td>Feb</td><td>Apr</td></tr>',
+  ]
+  editor.commands.setContent(`<table>${table.join('')}</table>`)
+  const cells = readNotes(editor).replaceAll(' ', '').split('\n')
+  expect(cells).toEqual(['|Who|Q1||Q2|', '|---|---|---|---|', '||Jan|Feb|Apr|'])
+})
