@@ -1,5 +1,6 @@
-import { toast } from 'sonner'
-import { isFinalRefusal } from '#common/answer-error.ts'
+import type { MouseEvent } from 'react'
+import { type ExternalToast, toast } from 'sonner'
+import { isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { type Account, account } from '#renderer/data/account.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
 import { watchEvents } from '#renderer/data/events.ts'
@@ -203,7 +204,23 @@ function showFailure(entry: DraftEntry, sent: string, failure: unknown) {
   const isRolledBack = entry.isOptimistic && entry.state.text === sent
   publish(entry, { error, ...(isRolledBack && { text: entry.state.base }) })
   // Nobody would see it where it was typed.
-  if (!entry.listeners.size) toast.error(error, { id: entry.key })
+  if (!entry.listeners.size) toast.error(error, { id: entry.key, ...(isGone(failure) && offerCopy(entry)) })
+}
+
+/** Of a record that was deleted, its user can only keep what they wrote in it. */
+const isGone = (failure: unknown) => statusOf(failure) === 404
+
+function offerCopy(entry: DraftEntry): ExternalToast {
+  function copy(event: MouseEvent<HTMLButtonElement>) {
+    // The toast stays until the text is safe.
+    event.preventDefault()
+    const { text, base } = entry.state
+    navigator.clipboard.writeText(text).then(
+      () => resetDraft(entry, base),
+      () => {},
+    )
+  }
+  return { duration: Number.POSITIVE_INFINITY, action: { label: t('Copy'), onClick: copy } }
 }
 
 const isOutage = (failure: unknown) =>

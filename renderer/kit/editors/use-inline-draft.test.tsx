@@ -1,9 +1,12 @@
 import { flushSync } from 'react-dom'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { AnswerError } from '#common/answer-error.ts'
 import { account } from '#renderer/data/account.ts'
 import { ApiRequestError } from '#renderer/data/client.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
 import { lateError } from '#renderer/data/time-limits.ts'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
 import { type InlineDraftHandle, useInlineDraft } from './use-inline-draft.ts'
@@ -383,4 +386,16 @@ test('what was unsaved when the page went away is there again, and saves itself'
   expect(save.mock.calls).toEqual([['one two three', 'one']])
   drafts.clear()
   expect(field({ name: 'left', value: 'newest' }).draft().text).toBe('newest')
+})
+
+test('what was typed in a record that was deleted meanwhile can be copied', async () => {
+  mount(<Toaster />)
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const { draft, unmount } = field({ save: () => Promise.reject(new AnswerError('Action not found', 404)) })
+  draft().change('three hours of work')
+  unmount()
+  await vi.advanceTimersByTimeAsync(100)
+  await page.getByRole('button', { name: 'Copy' }).click()
+  expect(copy.mock.calls).toEqual([['three hours of work']])
+  expect(localStorage).toHaveLength(0)
 })
