@@ -28,7 +28,7 @@ export function ReferenceGroupDialog({ group }: { group: ReferenceGroup }) {
         onChange={({ currentTarget }) => setQuery(currentTarget.value)}
       />
       <LibraryPlace section={group.kind} group={rows} />
-      <div ref={hostComposer} className="group-composer-host" />
+      <div ref={hostComposer} />
     </Dialog>
   )
 }

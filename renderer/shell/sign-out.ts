@@ -6,7 +6,8 @@ import { closeBrowser } from '#renderer/data/cloud-computer.ts'
 const longestBrowserClose = 5_000
 
 /** Ends the session on this device. The list goes at once, and comes back if the account stays signed in. */
-export async function signOut({ bots, go, fail } = app()) {
+export async function signOut() {
+  const { bots, go, fail } = app()
   go({ selected: null })
   bots.empty()
   const closed = closeBrowser().catch(() => {})

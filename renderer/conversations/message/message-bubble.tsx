@@ -26,13 +26,13 @@ export function MessageBubble({ message, content, botId, answer }: MessageBubble
   switch (kind) {
     case 'connection':
       return (
-        <div className="bubble connection-bubble">
+        <div className="bubble">
           <Connection message={message} botId={botId} />
         </div>
       )
     case 'browser_handoff':
       return (
-        <div className="bubble browser-handoff-bubble">
+        <div className="bubble">
           <Handoff message={message} botId={botId} />
         </div>
       )

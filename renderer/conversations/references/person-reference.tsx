@@ -14,7 +14,7 @@ export function PersonReference({ id, children }: { id: string; children?: React
   if (!person) return children
   return (
     <PersonTooltip name={person.name} email={person.email} isSelf={person.is_self} showOnClick>
-      <button type="button" className="reference-chip person">
+      <button type="button" className="reference-chip">
         <PersonAvatar person={person} name={person.name} />
         <span className="title">{person.name}</span>
       </button>

@@ -55,12 +55,7 @@ export function MeetingDetail(props: DetailProps) {
       {!meeting.local && (
         <>
           <MeetingTabs meeting={meeting} tab={tab} isPending={isWaiting} onSelect={setTab} />
-          <div
-            id="meeting-panel"
-            className="meeting-panel"
-            role="tabpanel"
-            aria-labelledby={`meeting-tab-${tab}`}
-          >
+          <div id="meeting-panel" role="tabpanel" aria-labelledby={`meeting-tab-${tab}`}>
             {!isWaiting ? (
               <>
                 <div hidden={tab !== 'notes'}>

@@ -32,7 +32,7 @@ export const TranscriptBlock = memo(function TranscriptBlock(props: BlockProps) 
   const { changes } = meetings()
 
   return (
-    <section className={activeIndex >= 0 ? 'transcript-block active' : 'transcript-block'}>
+    <section className="transcript-block">
       <PersonTooltip name={speaker}>
         <span className="speaker-face">
           <PersonAvatar person={person} name={speaker} />
