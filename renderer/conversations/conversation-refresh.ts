@@ -1,4 +1,3 @@
-import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Job } from '#common/records/job.ts'
 import type { Run } from '#common/records/run.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
@@ -10,12 +9,12 @@ type ChatRefreshKind = 'all' | 'chat' | 'jobs'
 
 type OpenHistory = {
   /** Reads the newest messages. */
-  refresh: () => Promise<readonly ChatMessage[] | undefined>
+  refresh: () => Promise<unknown>
   /** There are none to show, and the screen says so. */
   isMissing: () => boolean
 }
 
-const closed: OpenHistory = { refresh: async () => undefined, isMissing: () => false }
+const closed: OpenHistory = { refresh: async () => {}, isMissing: () => false }
 
 const chatEvents = ['messages', 'runs', 'exchanges', 'bots']
 /** What starts a job may go with an app. */
