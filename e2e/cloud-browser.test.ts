@@ -150,9 +150,18 @@ test('in the desktop app a bot’s user signs in for it, though the connection b
   expect(computer()?.isControlled).toBe(false)
   expect(await app.views()).toMatchObject([{ isVisible: false }])
 
-  await page.getByRole('button', { name: /^Open Otto/ }).click()
+  // The keyboard takes control, comes back from the remote screen, which gets all other keys, and gives it back.
+  await page.getByRole('button', { name: /^Open Otto/ }).press('Enter')
   await until('watched browser', async () => (await app.views())[0]?.isVisible)
-  await app.clickView({ x: 300, y: 265 })
+  const takeControl = page.getByRole('button', { name: 'Take control' })
+  await takeControl.press('Enter')
+  await release.waitFor()
+  expect([await app.pressKeyInView('Tab'), await app.pressKeyInView('F6')]).toEqual([false, true])
+  await expect.poll(() => release.evaluate((button) => button === document.activeElement)).toBe(true)
+  await page.keyboard.press('Enter')
+  await expect.poll(() => computer()?.isControlled).toBe(false)
+
+  await takeControl.press('Enter')
   await release.waitFor()
   expect(computer()?.isControlled).toBe(true)
   await app.quit()

@@ -140,10 +140,13 @@ export function registerBrowser(
     contents.on('render-process-gone', () => {
       if (current === viewer) close({ notify: true })
     })
+    // Escape ends watching. Under control all keys are the remote page's but F6, which leads to the page's buttons.
     contents.on('before-input-event', (event, { type, key }) => {
-      if (key !== 'Escape' || viewer.isInteractive) return
+      if (key !== (viewer.isInteractive ? 'F6' : 'Escape')) return
       event.preventDefault()
-      if (type === 'keyDown') messages.push('computer-collapsed')
+      if (type !== 'keyDown') return
+      if (viewer.isInteractive) window.webContents.focus()
+      else messages.push('computer-collapsed')
     })
 
     const onResize = () => resize(viewer)

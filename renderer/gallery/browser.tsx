@@ -73,7 +73,7 @@ function Overlay(state: Partial<DesktopBrowserState>) {
     <BrowserOverlay
       name="Travel's browser"
       state={{ ...watching, ...state }}
-      session={{ release: later, finish: later, collapse: later }}
+      session={{ takeOver: nothing, resume: later, release: later, finish: later, collapse: later }}
     />,
     document.body,
   )

@@ -1,4 +1,4 @@
-import { Minimize2, MousePointer2Off, Undo2 } from 'lucide-react'
+import { Minimize2, MousePointer2, MousePointer2Off, Undo2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { t } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -12,7 +12,7 @@ import './browser-overlay.css'
 type BrowserOverlayProps = {
   name: string
   state: DesktopBrowserState
-  session: Pick<DesktopBrowserSession, 'release' | 'finish' | 'collapse'>
+  session: Pick<DesktopBrowserSession, 'takeOver' | 'resume' | 'release' | 'finish' | 'collapse'>
 }
 
 /** What surrounds the remote screen while it fills the window. The screen itself is the main process's and lies on top. */
@@ -21,10 +21,12 @@ export function BrowserOverlay({ name, state, session }: BrowserOverlayProps) {
   const isTakingControl = isBusy && !isControlling && !isFinishing
   const overlay = useRef<HTMLDivElement>(null)
   const exit = useRef<HTMLButtonElement>(null)
+  const release = useRef<HTMLButtonElement>(null)
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     // No shortcut may change what nobody sees.
     event.stopImmediatePropagation()
+    if (event.key === 'F6' && isControlling) void session.resume()
     if (event.key !== 'Escape' && event.key !== 'Tab') return
     event.preventDefault()
     if (event.key === 'Escape') void session.collapse()
@@ -37,9 +39,14 @@ export function BrowserOverlay({ name, state, session }: BrowserOverlayProps) {
   }, [])
 
   useCoveredPage()
-  // Under control the keyboard belongs to the remote screen.
-  const takeFocus = useEffectEvent(() => isControlling || exit.current?.focus())
-  useEffect(() => void takeFocus(), [])
+  // Under control the keyboard belongs to the remote screen. F6 leads from there to what has the focus here.
+  const focusedFor = useRef<boolean>(undefined)
+  useEffect(() => {
+    if (isBusy || focusedFor.current === isControlling) return
+    focusedFor.current = isControlling
+    const button = isControlling ? release : exit
+    button.current?.focus()
+  }, [isBusy, isControlling])
 
   return (
     <div
@@ -52,15 +59,25 @@ export function BrowserOverlay({ name, state, session }: BrowserOverlayProps) {
       <Toaster id={overlayToaster} offset={{ top: 4 }} style={{ '--width': '420px' }} />
       <header className="browser-toolbar window-drag-strip">
         {isTakingControl && <span role="status">{t('Taking control…')}</span>}
+        {/* A click into the screen does the same, but not for the keyboard. */}
+        {!isControlling && !isBusy && (
+          <button type="button" className="button quiet" onClick={session.takeOver}>
+            <MousePointer2 aria-hidden />
+            {t('Take control')}
+          </button>
+        )}
         {isControlling && (
           <button
+            ref={release}
             type="button"
             className="button quiet"
+            aria-keyshortcuts="F6"
             disabled={isBusy}
             onClick={() => void session.release()}
           >
             <MousePointer2Off aria-hidden />
             {t('Release control')}
+            <kbd aria-hidden>F6</kbd>
           </button>
         )}
         {!handoff && (isControlling || isFinishing || isUnfinished) && (

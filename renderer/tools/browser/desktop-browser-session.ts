@@ -223,8 +223,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     })
   }
 
-  /** The user clicked into the remote screen that they watch. The main process makes up for that click. */
-  function takeOver() {
+  /** The user asked for the remote screen that they watch. If by a click into it, the main process makes up for that. */
+  function takeOver(): void {
     if (isOver() || !get().isExpanded) return
     // Whatever runs ends first; a click that waited for it would come as a surprise.
     if (get().isBusy) return void show(false).catch(report)
@@ -241,6 +241,9 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
       }
     })
   }
+
+  /** Back from the buttons, the keyboard belongs to the remote screen again. */
+  const resume = () => (get().isBusy || isOver() ? undefined : show(true).catch(report))
 
   async function release() {
     notices.endControl()
@@ -336,7 +339,7 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
     }
   }
 
-  return { store, mount, refresh, open, release, collapse, finish, setHandoffs }
+  return { store, mount, refresh, open, takeOver, resume, release, collapse, finish, setHandoffs }
 }
 
 const limit = { timeoutMs: timeLimits.browser }
