@@ -49,6 +49,14 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
     ['0 start A', '6 keep A', '34 send A', '36 start B', '42 keep B'],
   ],
   [
+    'another app’s call right after the first',
+    [
+      [20, 'A'],
+      [20, 'M'],
+    ],
+    ['0 start A', '6 keep A', '22 send A', '24 start M', '30 keep M'],
+  ],
+  [
     'a call that comes back twice under another name, as from a breakout room',
     [
       [20, '1'],

@@ -186,7 +186,9 @@ export function createCallFollower(
     const { call } = detector
     // What was decided about a meeting says nothing about the next.
     const wasMissing = detector.decision !== 'open' && detector.missingSince !== null
-    if (wasMissing && call && activeCall && isNext(call, activeCall)) {
+    // Who talks in another app by now hasn't only dropped out.
+    const isElsewhere = isAnother && !stillActive && activeCall.platform !== call?.platform
+    if (wasMissing && call && activeCall && (isElsewhere || isNext(call, activeCall))) {
       state.automatic = false
       detector.reset()
       return makeRoom()
