@@ -1,7 +1,7 @@
-import { spawn } from 'node:child_process'
 import { createServer, type RequestListener, type Server } from 'node:http'
 import { findServices, type Services } from './find-services.ts'
 import { listen } from './listen.ts'
+import { openOutside } from './open-outside.ts'
 
 type ServePage = (services: Services, server: Server) => RequestListener | Promise<RequestListener>
 
@@ -26,18 +26,6 @@ export async function openWebApp(servePage: ServePage) {
   console.log(`Tandelo is ready: ${address}`)
   // npm keeps an option without a `--` before it for itself, as a setting.
   const staysClosed = process.argv.includes('--no-open') || process.env.npm_config_open === ''
-  if (!staysClosed) openInBrowser(address)
-}
-
-function openInBrowser(address: string) {
-  const [program, ...args] = {
-    darwin: ['open'],
-    win32: ['rundll32', 'url.dll,FileProtocolHandler'],
-  }[process.platform as string] ?? ['xdg-open']
-  // Without a desktop it would look for a browser that writes into the terminal.
-  if (program === 'xdg-open' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return
-  const opener = spawn(program as string, [...args, address], { stdio: 'ignore', detached: true })
-  // The address stands in the terminal: whoever has no such program opens it by hand.
-  opener.on('error', () => {})
-  opener.unref()
+  // It stands in the terminal, too: whoever has no program for it opens it by hand.
+  if (!staysClosed) openOutside(address)
 }

@@ -1,13 +1,8 @@
+import type { PageRequest } from './bridge-runtime.ts'
 import { asElectron, type MembersOf } from './stand-in.ts'
 import { closeAllConnections } from './updates.ts'
 
-type MediaRequest = {
-  kind: 'media'
-  isDisplay: boolean
-  video: boolean
-  audio: boolean
-  userGesture: boolean
-}
+type MediaRequest = PageRequest & { kind: 'media' }
 type Contents = Electron.WebContents
 
 /** What the app decides about the pages of one partition. Their storage is not kept apart here. */

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { openOutside } from '#scripts/open-outside.ts'
 import { createPlayedPermissions } from '../capture/played-permissions.ts'
 import { options } from './options.ts'
 import type { MembersOf } from './stand-in.ts'
@@ -9,19 +9,9 @@ export const openedLinks: string[] = []
 function open(target: string) {
   openedLinks.push(target)
   if (createPlayedPermissions().visitSettings(target) || options.driven) return
-  if (options.headless) {
-    console.log(`Open in a browser: ${target}`)
-    return
-  }
-  const [program, ...args] =
-    process.platform === 'darwin'
-      ? ['open']
-      : process.platform === 'win32'
-        ? ['rundll32', 'url.dll,FileProtocolHandler']
-        : ['xdg-open']
-  spawn(program as string, [...args, target], { stdio: 'ignore', detached: true })
-    .once('error', () => console.log(`Open in a browser: ${target}`))
-    .unref()
+  const tell = () => console.log(`Open in a browser: ${target}`)
+  if (options.headless) tell()
+  else openOutside(target, tell)
 }
 
 export const shell = {
