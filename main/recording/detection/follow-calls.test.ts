@@ -217,6 +217,18 @@ test('an event alone has its call recorded, and takes that back in the countdown
   expect(log).toEqual(['10 start Planned', '14 discard Planned'])
 })
 
+test('a call is recorded as soon as its event says so, unless its user has refused that', async () => {
+  const { play, plan, run, log } = await playCalls()
+  plan(10, 'bot')
+  await play(10, 'A')
+  plan(10, 'desktop')
+  await play(4, 'A')
+  expect(log).toEqual(['10 start Planned'])
+  await run('dismiss')
+  await play(minute, 'A')
+  expect(log).toEqual(['10 start Planned', '14 discard Planned'])
+})
+
 test('without an answer or a screen to ask on, the recording stops all the same', async () => {
   const { play, log, allowed } = await playCalls({ canOverlayShow: false })
   await play(20, 'A')

@@ -33,6 +33,8 @@ export function createCallFollower(
   const { platform, state, controller, engine, detection, access, clock, update } = parts
   const { detector, autoSource } = detection
   let isLooking = false
+  /** The call that isn't recorded because the calendar says so. */
+  let calledOff: DetectedCall | null = null
 
   const isCapturing = () => controller.phase === 'recording' || controller.phase === 'paused'
   /** Only these keep calls from being recorded by themselves. */
@@ -84,6 +86,7 @@ export function createCallFollower(
   /** Keeps the call in mind as one that isn't recorded by itself, for as long as it goes on. */
   function refuse(seen: Look) {
     const { activeCall } = seen
+    calledOff = null
     if (activeCall && activeCall.key !== detector.call?.key) detector.reset()
     detector.observe(activeCall, isStillActive(seen) !== false, clock.uptime())
     detector.cancel()
@@ -111,10 +114,20 @@ export function createCallFollower(
     const { agenda, autoEnabled, autoDetectMeetings, autoRecordCalendar } = state
     const call = seen.activeCall ?? detector.call
     const event = detection.matchingCalendarEvent(call, agenda.items, clock.now())
-    if (shouldAutoRecord(event, autoEnabled, autoDetectMeetings, autoRecordCalendar)) return true
+    if (shouldAutoRecord(event, autoEnabled, autoDetectMeetings, autoRecordCalendar)) {
+      // Its user has changed that in the calendar.
+      if (event?.captureMode && calledOff && detector.call === calledOff) {
+        calledOff = null
+        detector.decision = 'open'
+      }
+      return true
+    }
     await discardProvisional()
     // A call may last longer than the event that says so.
-    if (event?.captureMode) refuse(seen)
+    if (event?.captureMode) {
+      refuse(seen)
+      calledOff = detector.call
+    }
     // What the user has refused stays refused, whatever else they wish.
     else if (detector.decision === 'refused')
       detector.observe(null, isStillActive(seen) !== false, clock.uptime())
