@@ -178,22 +178,28 @@ test('what was said while the connection was lost needn’t be said again', asyn
   expect(onBusy.mock.calls).toEqual([[true], [false], [true], [false]])
 })
 
-test('whoever leaves finds what was said, but not heard yet, on their return', async () => {
-  const voice = createVoiceRecorder({ onResult, onBusy })
-  await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
-  const { unmount } = show({ voice })
-  await button('Start voice input').click()
-  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
-  await someSound()
-  await button('Transcribe to draft').click()
-  await expect.element(page.getByText('Transcribing')).toBeVisible()
-  unmount()
-  await service.release()
-  show({ voice }).unmount()
-  show({ voice })
-  await button('Retry').click()
-  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
-})
+test.each(['Recording', 'Transcribing'])(
+  'whoever leaves while it says “%s” finds what they said on their return',
+  async (phase) => {
+    const voice = createVoiceRecorder({ onResult, onBusy })
+    const { unmount } = show({ voice })
+    await button('Start voice input').click()
+    await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
+    await someSound()
+    const isHeard = phase === 'Transcribing'
+    if (isHeard) {
+      await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
+      await button('Transcribe to draft').click()
+      await expect.element(page.getByText(phase)).toBeVisible()
+    }
+    unmount()
+    if (isHeard) await service.release()
+    show({ voice }).unmount()
+    show({ voice })
+    await button('Retry').click()
+    await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
+  },
+)
 
 test('what was said in five minutes goes into the draft by itself', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

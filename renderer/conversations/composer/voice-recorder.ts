@@ -109,8 +109,14 @@ export function createVoiceRecorder({
   }
 
   /** Its user has left the conversation. Only what has been said waits there for their return. */
-  function leave() {
+  async function leave() {
     const state = store.getState()
+    if (state.phase === 'recording' && attempt && stopRecording) {
+      const { signal } = attempt
+      const audio = await stopRecording()
+      if (signal.aborted) return
+      spoken = { audio, send: false }
+    }
     if (attempt) end(spoken && t(failed), spoken)
     else if (state.phase === 'idle' && !state.unheard) show({ phase: 'idle', error: '' })
   }
