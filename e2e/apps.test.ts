@@ -49,6 +49,11 @@ test('a bot’s user connects apps, decides what bots may do there, and takes ev
     .nth(1)
     .waitFor()
   expect(emailsOf('linear')).toEqual([email, 'mira.team@example.com'])
+  // Escape takes back one thing at a time, not the whole dialog.
+  const manage = apps.getByRole('button', { name: /^Manage/ }).first()
+  await manage.press('Enter')
+  await manage.press('Escape')
+  expect(await manage.getAttribute('aria-expanded')).toBe('false')
   service.next('PATCH /settings', { drop: 'answer' })
   const tool = apps.getByRole('switch', { name: /LINEAR_DELETE/ })
   await tool.click()

@@ -133,7 +133,7 @@ export function AccountName({ user, email }: AccountNameProps) {
           onBlur={() => void save()}
         />
       ) : (
-        <button ref={button} type="button" className="name" onClick={edit}>
+        <button ref={button} type="button" className="name" title={t('Edit account name')} onClick={edit}>
           <span>{current || t('Enter your name')}</span>
           <Pen aria-hidden />
         </button>

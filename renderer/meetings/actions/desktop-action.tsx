@@ -71,7 +71,6 @@ export function DesktopAction(props: ActionRowProps) {
           isManaging={isManaging}
           disabled={isWaiting}
           onClick={() => setManaging(!isManaging)}
-          onKeyDown={({ key }) => key === 'Escape' && setManaging(false)}
         />
       </div>
       {isExpanded && <Details {...props} />}

@@ -152,7 +152,6 @@ export function MeetingRowControls({ meeting, onRemove, children }: ControlsProp
         isManaging={isManaging}
         disabled={isRemoving}
         onClick={() => setManaging(!isManaging)}
-        onKeyDown={({ key }) => key === 'Escape' && setManaging(false)}
       />
     </div>
   )

@@ -73,6 +73,7 @@ test.each([
   await expect.element(page.getByRole('alert')).toHaveTextContent(`Couldn’t search. ${reason} Retry`)
   expect(rows()).toEqual(['Settings'])
   await userEvent.click(page.getByRole('button', { name: 'Retry' }))
+  await expect.element(field).toHaveFocus()
   await expect.poll(() => document.querySelector('[role="alert"], [role="status"]')).toBeNull()
 
   await userEvent.fill(field, ' Xyzzy ')

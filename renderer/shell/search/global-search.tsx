@@ -54,6 +54,7 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
   const wanted = active.term === term ? active.index : 0
   const selected = Math.max(0, Math.min(wanted, rows.length - 1))
   const select = (index: number) => setActive({ index, term })
+  const field = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new results move the selected row.
@@ -80,6 +81,7 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
       <div className="search-field">
         <Search aria-hidden />
         <input
+          ref={field}
           type="text"
           role="combobox"
           aria-label={t('Search everything')}
@@ -122,7 +124,15 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
       {error && (
         <p role="alert" className="search-note">
           {t('Couldn’t search.')} {t(error)}{' '}
-          <button type="button" className="button link" onClick={retry}>
+          <button
+            type="button"
+            className="button link"
+            onClick={() => {
+              // The button goes, and the results are chosen from the field.
+              field.current?.focus()
+              retry()
+            }}
+          >
             {t('Retry')}
           </button>
         </p>

@@ -7,6 +7,7 @@ type CodeInputProps = {
   ref: Ref<HTMLInputElement>
   value: string
   disabled: boolean
+  isRefused: boolean
   /** The id of what tells where the code is. */
   describedBy: string
   onChange: (code: string) => void
@@ -14,7 +15,15 @@ type CodeInputProps = {
   onComplete: (code: string) => void
 }
 
-export function CodeInput({ ref, value, disabled, describedBy, onChange, onComplete }: CodeInputProps) {
+export function CodeInput({
+  ref,
+  value,
+  disabled,
+  isRefused,
+  describedBy,
+  onChange,
+  onComplete,
+}: CodeInputProps) {
   // A whole code replaces whatever was typed before, wherever the caret stood.
   function takeWholeCode(event: ClipboardEvent) {
     const code = onlyDigits(event.clipboardData.getData('text/plain'))
@@ -28,6 +37,7 @@ export function CodeInput({ ref, value, disabled, describedBy, onChange, onCompl
       ref={ref}
       aria-label={t('Code (sign-in)')}
       aria-describedby={describedBy}
+      aria-invalid={isRefused}
       autoComplete="one-time-code"
       autoFocus
       maxLength={6}

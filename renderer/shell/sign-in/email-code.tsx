@@ -88,6 +88,7 @@ export function EmailCode(options: EmailCodeOptions) {
                   ref={input}
                   value={code}
                   disabled={busy}
+                  isRefused={Boolean(error)}
                   describedBy={lead}
                   onChange={signIn.changeCode}
                   onComplete={signIn.verifyCode}

@@ -26,6 +26,8 @@ type AppPageState = {
   /** The tools whose switch is being saved. */
   saving: string[]
   search: string
+  /** What `tools` were searched for. */
+  toolsSearch: string
   /** Of a removal. */
   error: string
   /** What could not be read, in the words of its failure. */
@@ -76,6 +78,7 @@ export function createAppPage({
     disabled: [],
     saving: [],
     search: '',
+    toolsSearch: '',
     error: '',
     unread: {},
     toolsAttempt: 0,
@@ -173,11 +176,12 @@ export function createAppPage({
       return () => {}
     }
     const timer = setTimeout(async () => {
-      const path = `${requestPath('plugins', slug, 'tools')}?search=${encodeURIComponent(get().search)}`
+      const { search } = get()
+      const path = `${requestPath('plugins', slug, 'tools')}?search=${encodeURIComponent(search)}`
       try {
         const tools = await api<PluginTool[]>(path, 'GET', undefined, limited)
         if (!isLatest()) return
-        set({ tools })
+        set({ tools, toolsSearch: search })
         setUnread({ tools: undefined })
       } catch (error) {
         if (isLatest()) setUnread({ tools: words(error) })

@@ -6,7 +6,7 @@ import type { AppPage } from './app-page.ts'
 
 /** What bots can do with an app, each with a switch. */
 export function AppTools({ page, isWanted }: { page: AppPage; isWanted: boolean }) {
-  const { tools, disabled, saving, search } = useStore(page.store)
+  const { tools, toolsSearch, disabled, saving, search } = useStore(page.store)
   if (page.isSkillDriven || !isWanted || !(tools.length || search.trim())) return null
   return (
     <section className="section">
@@ -38,6 +38,11 @@ export function AppTools({ page, isWanted }: { page: AppPage; isWanted: boolean 
           </li>
         ))}
       </ul>
+      {!tools.length && toolsSearch === search && (
+        <p role="status" className="no-tools">
+          {t('No results for “{{v0}}”', { v0: search.trim() })}
+        </p>
+      )}
     </section>
   )
 }

@@ -49,8 +49,8 @@ export function CatalogueBody({ catalogue, onOpen }: CatalogueBodyProps) {
   if (data.groups)
     return data.groups.map(({ name, total, items }) => (
       <section key={name} className="app-group">
-        <h3 className="group-heading">
-          {name}
+        <header className="group-heading">
+          <h3>{name}</h3>
           {total > items.length && (
             <button
               type="button"
@@ -62,7 +62,7 @@ export function CatalogueBody({ catalogue, onOpen }: CatalogueBodyProps) {
               <ChevronRight aria-hidden />
             </button>
           )}
-        </h3>
+        </header>
         {rows(items)}
       </section>
     ))
@@ -76,7 +76,7 @@ export function CatalogueBody({ catalogue, onOpen }: CatalogueBodyProps) {
       {items.length > 0 && rows(items)}
       {!items.length && (
         <NoContent icon={Plug}>
-          <p>{isConnectedView ? t('No connected apps yet.') : t('No apps found.')}</p>
+          <p role="status">{isConnectedView ? t('No connected apps yet.') : t('No apps found.')}</p>
         </NoContent>
       )}
       {next_cursor && (

@@ -16,7 +16,7 @@ export function CloudTerminal({ bot, onError }: CloudTerminalProps) {
   const api = useApi()
   const [session] = useState(() => createTerminalSession(api, bot.id, onError))
   const { generation, command, output, busy, isUnclear } = useStore(session.store)
-  const transcript = useRef<HTMLPreElement>(null)
+  const transcript = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: new output is what the user waits for.
   useEffect(() => {
     transcript.current?.scrollTo({ top: transcript.current.scrollHeight })
@@ -44,9 +44,13 @@ export function CloudTerminal({ bot, onError }: CloudTerminalProps) {
       {generation && (
         <>
           {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
-          <pre ref={transcript} className="output" tabIndex={0}>
-            {output}
-          </pre>
+          <div ref={transcript} className="output" role="log" aria-label={t('Shared terminal')} tabIndex={0}>
+            {/* Each command has an element of its own, so that a screen reader reads out the last one alone. */}
+            {output.split(/\n(?=\$ )/).map((part, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: what is added comes last.
+              <div key={index}>{part}</div>
+            ))}
+          </div>
           {isUnclear && (
             <StatusLine tone="warning">
               {t('No answer came. The command may have run: check before you run it again.')}
