@@ -77,6 +77,7 @@ const FaithfulStarterKit = StarterKit.extend({
       codeBlock: CodeBlock,
       horizontalRule: Rule,
       blockquote: Quote,
+      italic: Italic,
     }
     return (this.parent?.() ?? []).map((extension) => faithful[extension.name]?.(extension) ?? extension)
   },
@@ -160,5 +161,14 @@ const Quote = (quote: AnyExtension) =>
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
       const written: string = this.parent?.(node, helpers, context) ?? ''
       return /[^>\s]/.test(written) ? written : ''
+    },
+  })
+
+/** Between two signs of which one is chosen where it is written. */
+const Italic = (italic: AnyExtension) =>
+  italic.extend({
+    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers) {
+      const { sign = '*' } = node.attrs ?? {}
+      return `${sign}${helpers.renderChildren(node)}${sign}`
     },
   })

@@ -107,6 +107,19 @@ test.each([
 })
 
 test.each([
+  ['<strong><em>One</em> two, <em>three.</em></strong> Four', '**_One_ two, _three._** Four'],
+  ['<u>One <strong>two</strong></u><strong> three</strong>', '<u>One **two**</u> **three**'],
+  ['<s>One <em>two</em></s><em> three!</em><s>Four</s>', '~~One *two*~~ *three*!~~Four~~'],
+  ['<a href="https://example.com"><strong>One</strong></a>s', '[**One**](https://example.com)s'],
+])('marks that overlap stay apart: %s', (html, written) => {
+  const editor = edit('')
+  editor.commands.setContent(`<p>${html}</p>`)
+  expect(readNotes(editor)).toBe(written)
+  expect(keepsEverything(written)).toBe(true)
+  expect(edit(written).getText().trim()).toBe(editor.getText().trim())
+})
+
+test.each([
   ['an empty task at the end', ['taskList', 'taskItem'], ['One', ''], '- [ ] One'],
   ['an only task', ['taskList', 'taskItem'], [''], ''],
   ['an empty item at the beginning', ['bulletList', 'listItem'], ['', 'Two'], '-\n- Two'],

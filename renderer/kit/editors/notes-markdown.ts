@@ -2,6 +2,7 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
 import { isEndless } from '../endless-markdown.ts'
 import { markedOptions, notesExtensions } from './notes-extensions.ts'
+import { nestMarks } from './notes-marks.ts'
 
 /** The editor's document as markdown, without the empty lines that it keeps at its end. */
 export function readNotes(editor: Editor) {
@@ -26,33 +27,8 @@ const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 /** A bare address becomes a link anyway when it is read; written as one, it keeps its underscores. */
 function linkAddresses(node: JSONContent): JSONContent {
   if (node.type === 'codeBlock' || !node.content) return node
-  return {
-    ...node,
-    content: node.content
-      .flatMap(freeSigns)
-      .flatMap((child) => (child.text ? splitText(child) : linkAddresses(child))),
-  }
-}
-
-const isEmphasis = ({ type }: { type: string }) => ['bold', 'italic', 'strike'].includes(type)
-
-/**
- * Markdown reads no emphasis that has a sign at its edge and a letter beside it, as is usual in languages without spaces:
- * its asterisks would stay in the text. Such signs are written outside of it.
- */
-function freeSigns(node: JSONContent, index: number, line: JSONContent[]): JSONContent[] {
-  const { text = '', marks = [] } = node
-  if (!marks.some(isEmphasis)) return [node]
-  const isLetter = (beside: JSONContent | undefined, at: number) =>
-    !beside?.marks?.length && /[^\s\p{P}\p{S}]/u.test(beside?.text?.at(at) ?? '')
-  const start = isLetter(line[index - 1], -1) ? text.search(/[^\p{P}\p{S}]|$/u) : 0
-  const end = isLetter(line[index + 1], 0) ? Math.max(start, text.search(/[\p{P}\p{S}]*$/u)) : text.length
-  const others = marks.filter((mark) => !isEmphasis(mark))
-  return [
-    { ...node, text: text.slice(0, start), marks: others },
-    { ...node, text: text.slice(start, end) },
-    { ...node, text: text.slice(end), marks: others },
-  ].filter(({ text }) => text)
+  const content = node.content.flatMap((child) => (child.text ? splitText(child) : linkAddresses(child)))
+  return { ...node, content: nestMarks(content) }
 }
 
 function splitText(node: JSONContent): JSONContent[] {
@@ -85,7 +61,7 @@ export function keepsEverything(text: string) {
 const frontMatter = /^---\r?\n(?!\r?\n)/
 
 /** A bold link and a link in bold are the same. */
-const inlineTags = /(?:<\/?(?:a|strong|em|del)\b[^>]*>)+/g
+const inlineTags = /(?:<\/?(?:a|strong|em|del|u)\b[^>]*>)+/g
 
 /** A text's HTML without what only spaces it out; undefined for notation that HTML doesn't show. */
 function structure({ instance }: MarkdownManager, text: string) {
