@@ -1,8 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Bot } from '#common/records/bot.ts'
+import { returnFocusAfterWork } from '#renderer/kit/return-focus-after-work.ts'
 import { mount } from '#renderer/mount.test-support.ts'
-import { showPhone } from '#renderer/phone.test-support.ts'
+import { showPhone, touch } from '#renderer/phone.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import '#renderer/styles/layers.css'
 import { idOf, makeBot, Shell, storeBots } from './bots.test-support.tsx'
@@ -57,6 +58,21 @@ test('a pin shows at once and goes back when the service refuses', async () => {
   await expect.element(page.getByLabelText('Pinned')).toBeVisible()
   await expect.poll(() => markAgain.element()).toHaveProperty('disabled', false)
   expect(names()).toEqual(['Bea', 'Ann'])
+})
+
+test('a bot that is pinned by a finger closes behind it', async () => {
+  onTestFinished(returnFocusAfterWork())
+  await showTeam([makeBot('Ann', { updated_at: '2026-01-03T08:00:00Z' }), makeBot('Bea')])
+  const row = page.getByRole('button', { name: 'Bea', exact: true }).element()
+  const { top } = row.getBoundingClientRect()
+  await touch.drag([300, top + 10], [150, top + 10])
+  await touch.lift()
+  const pin = page.getByRole('button', { name: 'Pin Bea' })
+  await expect.element(pin).toHaveProperty('tabIndex', 0)
+  await userEvent.click(pin)
+  await expect.poll(names).toEqual(['Bea', 'Ann'])
+  await expect.element(page.getByRole('button', { name: 'Unpin Bea' })).toHaveProperty('disabled', false)
+  await expect.element(page.getByRole('button', { name: 'Unpin Bea' })).toHaveProperty('tabIndex', -1)
 })
 
 test('a bot leaves the list once its deletion is confirmed, also when the answer is lost', async () => {

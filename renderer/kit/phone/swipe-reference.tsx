@@ -120,6 +120,12 @@ export function SwipeReference({
     if (opened && relatedTarget && !currentTarget.contains(relatedTarget)) swipe.rest()
   }
 
+  /** The keyboard opens the side that it reaches. A tapped button gets the focus back once its work is done. */
+  const openByKey =
+    (side: 'left' | 'right') =>
+    ({ currentTarget }: FocusEvent) =>
+      currentTarget.matches(':focus-visible') && swipe.open(side)
+
   const actionButton = (action: SwipeAction, side: 'left' | 'right', className: string) => (
     <button
       type="button"
@@ -128,7 +134,7 @@ export function SwipeReference({
       aria-label={action.name ?? action.label}
       tabIndex={opened === side ? 0 : -1}
       disabled={disabled || action.disabled}
-      onFocus={() => swipe.open(side)}
+      onFocus={openByKey(side)}
       onClick={() => {
         swipe.rest()
         mobileFeedback()
@@ -194,7 +200,7 @@ export function SwipeReference({
           aria-description={deleted}
           aria-busy={deleting}
           disabled={deleting}
-          onFocus={() => swipe.open('left')}
+          onFocus={openByKey('left')}
           onClick={remove}
         >
           {isUsed && <Trash2 size={22} aria-hidden />}
