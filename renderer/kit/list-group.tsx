@@ -11,11 +11,12 @@ type ListGroupProps = {
    * is then as long as it was, and who comes back finds their place.
    */
   rowHeights?: Map<string, number>
+  animates?: boolean
   children: ReactNode
 }
 
 /** The rows of a day, a week or a month. */
-export function ListGroup({ label, count, rowHeights, children }: ListGroupProps) {
+export function ListGroup({ label, count, rowHeights, animates, children }: ListGroupProps) {
   const group = useRef<HTMLElement>(null)
   const rowHeight = rowHeights?.get(label)
   // A list that is drawn has its true height, and must keep this style: browsers leave what one looks at in its place while
@@ -38,7 +39,12 @@ export function ListGroup({ label, count, rowHeights, children }: ListGroupProps
   return (
     <section ref={group} className={count > 0 ? 'list-group' : 'list-group missed'}>
       <h2 className="group-heading">{label}</h2>
-      <MobileAnimatedList as="ul" allSizes style={{ containIntrinsicHeight: likelyHeight.current }}>
+      <MobileAnimatedList
+        as="ul"
+        allSizes
+        enabled={animates}
+        style={{ containIntrinsicHeight: likelyHeight.current }}
+      >
         {children}
       </MobileAnimatedList>
     </section>

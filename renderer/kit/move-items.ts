@@ -6,7 +6,6 @@ const timing = { duration: 300, easing: 'cubic-bezier(.22,1,.36,1)' }
 const open = { opacity: 1, clipPath: 'inset(-16px)' }
 const shut = { opacity: 0, clipPath: 'inset(-16px -16px 100%)' }
 
-const opening = new WeakMap<Element, Animation>()
 const moving = new WeakMap<Element, Animation[]>()
 const growing = new WeakMap<Element, Animation[]>()
 const leaving = new WeakSet<Element>()
@@ -34,18 +33,14 @@ export function moveItems(list: HTMLElement, before: Places) {
 
   const { gridTemplateColumns, rowGap } = getComputedStyle(list)
   const isSideBySide = gridTemplateColumns.includes(' ')
-  /** Nobody stands lower because of an item that takes no room yet, or none any more. */
-  const shutWithoutRoom = ({ height }: DOMRect): Keyframe => {
-    const room = height + (Number.parseFloat(rowGap) || 0)
-    return isSideBySide ? shut : { ...shut, marginBlockEnd: `${-room}px` }
-  }
+  const gap = Number.parseFloat(rowGap) || 0
 
   for (const [item, place] of before.seen) {
     if (item.isConnected || place.top > innerHeight) continue
     if (isSideBySide) layOver(list, item, place, before.edge)
     const order = before.items.slice(before.items.indexOf(item) + 1)
     list.insertBefore(item, order.find((other) => other.parentNode === list) ?? null)
-    leave(item, shutWithoutRoom(place))
+    leave(item, place.height, gap)
   }
 
   const now = placesOf(list)
@@ -56,8 +51,9 @@ export function moveItems(list: HTMLElement, before: Places) {
   for (const [item, place] of now.seen) {
     if (known.has(item) || place.top > innerHeight) continue
     // Where a list runs out of view, room that is still to come would show for a moment what belongs further down.
-    const start = isEndInView || place.top < 0 ? shutWithoutRoom(place) : shut
-    opening.set(item, item.animate([start, open], timing))
+    const makesRoom = !isSideBySide && (isEndInView || place.top < 0)
+    const room = makesRoom && { marginBlockEnd: `${-place.height - gap}px` }
+    item.animate([{ ...shut, ...room }, open], timing)
   }
 
   for (const [item, place] of stayed) moving.set(item, resize(item, place, now.seen.get(item)))
@@ -77,13 +73,15 @@ function resize(item: HTMLElement, from: DOMRect, to = from) {
 }
 
 /** What has left the page is back for a moment, to be seen but not to be pressed, focused or read aloud. */
-function leave(item: HTMLElement, end: Keyframe) {
+function leave(item: HTMLElement, height: number, gap: number) {
   leaving.add(item)
   item.inert = true
   item.ariaHidden = 'true'
-  // Who has only just come goes from where that got to.
-  const start = opening.get(item)?.playState === 'running' ? {} : open
-  const animation = item.animate([start, end], { ...timing, fill: 'forwards' })
+  item.style.minHeight = '0'
+  item.style.overflowY = 'clip'
+  // Not only out of sight: a list that is scrolled to its end would jump once the item is gone.
+  const end = { opacity: 0, height: 0, paddingBlock: 0, borderBlockWidth: 0, marginBlock: `0 ${-gap}px` }
+  const animation = item.animate([{ height: `${height}px` }, end], { ...timing, fill: 'forwards' })
   animation.onfinish = () => item.remove()
 }
 

@@ -118,8 +118,10 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
     [own, filters, search, today, user, people],
   )
   const shown = usePortions(visible, firstRows)
-  // These rows follow the filters a moment later, and their order with them.
+  // These rows follow a moment later, and so does what belongs to them.
   const followed = useDeferredValue(filters)
+  // Whoever types reads on; rows that slide would be in the way.
+  const animates = !useDeferredValue(search)
   // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one, and their names are translated.
   const groups = useMemo(() => groupActions(shown, followed), [shown, followed, today, locale])
 
@@ -141,9 +143,15 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
       )
     )
   return (
-    <MobileAnimatedList allSizes className="list-groups">
+    <MobileAnimatedList allSizes enabled={animates} className="list-groups">
       {groups.map(([label, actions]) => (
-        <ListGroup key={label} label={label} count={actions.length} rowHeights={rowHeights}>
+        <ListGroup
+          key={label}
+          label={label}
+          count={actions.length}
+          rowHeights={rowHeights}
+          animates={animates}
+        >
           {actions.map((action) => (
             <ActionRow
               key={action.id}

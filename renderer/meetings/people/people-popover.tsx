@@ -122,7 +122,7 @@ export function PeoplePopover({
         onChange={({ currentTarget }) => setQuery(currentTarget.value)}
       />
       {(rows.length > 0 || !query) && (
-        <MobileAnimatedList as="ul" allSizes className="options" aria-label={listLabel}>
+        <MobileAnimatedList as="ul" allSizes enabled={!query} className="options" aria-label={listLabel}>
           {nobody && !query && (
             <li key="nobody">
               <button
