@@ -39,13 +39,16 @@ test('what arrives while its reader looks on is never shown as unread', () => {
   expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 
-test('leaving a bot ends what waited for it', () => {
+test('leaving a bot ends what waited for it, looking at its older messages doesn’t', () => {
   const { app, conversations, get } = startFollowing({ selected: 'old' })
   app.set({ exchangePeer: { id: 'young', name: '', color: '' } })
   conversations.set({
     typingSubmission: { bot: 'old', id: '1', created_at: '' },
     reply: { id: 'message' } as never,
   })
+  app.set({ messageTarget: { bot: 'old', id: 'found' } })
+  app.set({ messageTarget: null })
+  expect(get().reply).toMatchObject({ id: 'message' })
   app.set({ selected: 'young' })
   expect(get()).toMatchObject({ exchangePeer: null, typingSubmission: null, reply: null })
 })

@@ -47,14 +47,10 @@ export function followPlace(conversations: Conversations) {
     if (recipient && recipient.id !== selected) app.set({ selected: recipient.id })
   }
 
+  /** The view of the next one reads its runs and jobs. Whoever only looks at older messages keeps their reply. */
   function leaveBot() {
     app.set({ exchangePeer: null })
-    set({ typingSubmission: null })
-  }
-
-  /** Another conversation, or another message of it. Its view reads the new one's as soon as it shows. */
-  function leaveConversation() {
-    set({ runs: [], jobs: [], reply: null })
+    set({ typingSubmission: null, runs: [], jobs: [], reply: null })
   }
 
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
@@ -93,7 +89,6 @@ export function followPlace(conversations: Conversations) {
     chooseRecipient,
   )
   follow(() => [app.get().selected], leaveBot)
-  follow(() => [app.get().selected, app.get().messageTarget?.id], leaveConversation)
   follow(() => {
     const { section, selected, messageTarget } = app.get()
     return [section === 'bots' && selected, messageTarget]
