@@ -35,7 +35,7 @@ test('what arrives while its reader looks on is never shown as unread', () => {
   const { bots, countOf } = startFollowing({ section: 'bots', selected: 'old' })
   const before = countOf('POST /bots/old/read')
   bots.store.setState({ list: [testBot('old', { unread: 1 }), testBot('young', { unread: 1 })] })
-  expect(bots.get().list.map(({ unread }) => unread)).toEqual([0, 1])
+  expect(['old', 'young'].map((id) => bots.find(id)?.unread)).toEqual([0, 1])
   expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 
