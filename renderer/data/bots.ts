@@ -120,8 +120,10 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   function change(id: string, fields: Partial<Bot> | null) {
     created = created.filter((bot) => bot.id !== id)
     set(({ list }) => {
-      const changed = list.filter((bot) => fields && bot.id === id).map((bot) => ({ ...bot, ...fields }))
-      return { list: mergeBots(list, [id], changed) }
+      const changed = fields
+        ? list.map((bot) => (bot.id === id ? { ...bot, ...fields } : bot))
+        : list.filter((bot) => bot.id !== id)
+      return { list: mergeBots(changed, [], []) }
     })
   }
 
