@@ -156,6 +156,8 @@ export function ComposerInput(props: ComposerInputProps) {
   const placeholder = composerPlaceholder(splitReferences(value).references, props.placeholder)
   return (
     <>
+      {/* Before the caret of an empty field, Chromium looks for another place at each change of style: through a whole list. */}
+      <i className="nearest-place" aria-hidden />
       <div ref={place} className="composer-input" style={{ '--placeholder': JSON.stringify(placeholder) }} />
       {chips.map((chip) =>
         createPortal(<ComposerChip reference={chip.reference} onOpen={props.onOpen} />, chip.place, chip.id),
