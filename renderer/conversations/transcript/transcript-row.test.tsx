@@ -9,15 +9,8 @@ test('a message that can’t be drawn takes none of the others along', async () 
   await signInPage()
   const { ConversationProvider } = await import('../conversation/conversation-data.tsx')
   const { TranscriptRow } = await import('./transcript-row.tsx')
-  const question = (id: string, options: unknown) =>
-    ({
-      id,
-      role: 'assistant',
-      kind: 'question',
-      content: id,
-      created_at: '2026-05-04',
-      data: { options },
-    }) as ChatMessage
+  const message = (kind: ChatMessage['kind'], content: string, data: object) =>
+    ({ id: content, role: 'assistant', kind, content, created_at: '2026-05-04', data }) as ChatMessage
   const row = {
     botId: 'ada',
     botName: 'Ada',
@@ -29,12 +22,18 @@ test('a message that can’t be drawn takes none of the others along', async () 
   }
   mount(
     <ConversationProvider>
-      <TranscriptRow {...row} message={question('Tea?', ['Yes'])} />
-      <TranscriptRow {...row} message={question('Coffee?', [null])} />
+      <TranscriptRow {...row} message={message('question', 'Tea?', { options: ['Yes'] })} />
+      <TranscriptRow {...row} message={message('question', 'Coffee?', { options: [null] })} />
+      <TranscriptRow {...row} message={message('job', 'Lunch', { title: {} })} />
     </ConversationProvider>,
   )
   await expect.element(page.getByRole('article').getByText('Tea?')).toBeVisible()
   await expect
-    .element(page.getByRole('alert').getByText('Something went wrong. Please try again.'))
-    .toBeVisible()
+    .poll(() =>
+      page
+        .getByRole('alert')
+        .elements()
+        .map(({ textContent }) => textContent),
+    )
+    .toEqual(Array(2).fill('Something went wrong. Please try again.Try again'))
 })

@@ -28,16 +28,16 @@ export const TranscriptRow = memo(function TranscriptRow(props: TranscriptRowPro
   return (
     <div className={isNewTurn ? 'transcript-row new-turn' : 'transcript-row'}>
       {isNewStretch && <DateSeparator time={created_at} />}
-      {exchanges ? (
-        <ExchangeRow exchanges={exchanges} />
-      ) : kind === 'job' ? (
-        <JobRow message={row.message} />
-      ) : isHidden ? null : (
-        // A message that can't be drawn takes none of the others along.
-        <ErrorBoundary>
+      {/* A message that can't be drawn takes none of the others along. */}
+      <ErrorBoundary>
+        {exchanges ? (
+          <ExchangeRow exchanges={exchanges} />
+        ) : kind === 'job' ? (
+          <JobRow message={row.message} />
+        ) : isHidden ? null : (
           <MessageRow {...row} />
-        </ErrorBoundary>
-      )}
+        )}
+      </ErrorBoundary>
     </div>
   )
 })
