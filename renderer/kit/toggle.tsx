@@ -5,6 +5,8 @@ type ToggleProps = {
   label: string
   /** A tooltip that tells more than the label. */
   title?: string
+  /** The id of what tells more than the label. */
+  describedBy?: string
   checked: boolean
   disabled?: boolean
   /** The change is being saved. */
@@ -18,6 +20,7 @@ type ToggleProps = {
 export function Toggle({
   label,
   title,
+  describedBy,
   checked,
   disabled = false,
   pending = false,
@@ -31,6 +34,7 @@ export function Toggle({
       role="switch"
       aria-label={label}
       title={title}
+      aria-describedby={describedBy}
       aria-checked={checked}
       aria-busy={pending && !disabled}
       disabled={disabled || pending}

@@ -1,5 +1,4 @@
 import { ChevronRight, Mic, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
 import { isMobileBrowser } from '#renderer/data/platform.ts'
@@ -21,22 +20,12 @@ type MeetingsSectionProps = { settings: Settings; mobile?: boolean }
 /** Which calendars the meetings come from, and how they are recorded. */
 export function MeetingsSection({ settings, mobile = false }: MeetingsSectionProps) {
   const calendarError = useStore(settings.recording, ({ preferences }) => preferences?.calendar_error)
-  const isBusy = useBusy(settings)
-  const calendars = useRef<HTMLElement>(null)
-  const [hasRemoved, setRemoved] = useState(false)
-
-  useEffect(() => {
-    if (isBusy || !hasRemoved) return
-    setRemoved(false)
-    // The pressed button went with its row.
-    if (document.activeElement === document.body) calendars.current?.querySelector('button')?.focus()
-  }, [isBusy, hasRemoved])
 
   return (
     <>
-      <section ref={calendars} className="settings-group">
+      <section className="settings-group">
         <h3 className="group-heading">{t('Connected calendars')}</h3>
-        <ConnectedCalendars settings={settings} onDisconnect={() => setRemoved(true)} />
+        <ConnectedCalendars settings={settings} />
         <ConnectCalendars settings={settings} mobile={mobile} />
         {calendarError && (
           <p className="calendar-error" role="status">
@@ -60,7 +49,7 @@ export function MeetingsSection({ settings, mobile = false }: MeetingsSectionPro
 
 const useBusy = ({ operations }: Settings) => useStore(operations, ({ busy }) => Boolean(busy))
 
-function ConnectedCalendars({ settings, onDisconnect }: { settings: Settings; onDisconnect: () => void }) {
+function ConnectedCalendars({ settings }: { settings: Settings }) {
   const calendars = useStore(settings.calendars.store, (state) => state.calendars)
   const isBusy = useBusy(settings)
   return (
@@ -70,10 +59,7 @@ function ConnectedCalendars({ settings, onDisconnect }: { settings: Settings; on
           key={account.id}
           account={account}
           disabled={isBusy}
-          onDisconnect={() => {
-            void settings.run(() => settings.calendars.disconnectCalendar(account.id))
-            onDisconnect()
-          }}
+          onDisconnect={() => void settings.run(() => settings.calendars.disconnectCalendar(account.id))}
         />
       ))}
       {calendars?.length === 0 && <p className="no-calendars">{t('No calendars connected.')}</p>}
@@ -93,7 +79,7 @@ function CalendarRow({ account, disabled, onDisconnect }: CalendarRowProps) {
       icon={<CalendarIcon service={icon} />}
     >
       <IconButton
-        className="small"
+        className="small destructive"
         title={t('Disconnect calendar')}
         aria-label={t('Disconnect {{v0}}{{v1}}', { v0: name, v1: email ? ` (${email})` : '' })}
         disabled={disabled}

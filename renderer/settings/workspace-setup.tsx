@@ -84,6 +84,8 @@ export function WorkspaceSetup({ onReady, api: given }: WorkspaceSetupProps) {
       <button
         type="button"
         className="button primary large"
+        // biome-ignore lint/a11y/noAutofocus: there is nothing else to do here.
+        autoFocus
         disabled={isRetrying}
         onClick={() => void watch.retry()}
       >

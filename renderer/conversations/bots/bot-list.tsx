@@ -133,8 +133,9 @@ export function BotList({
       onChange(id, null)
     } catch (error) {
       setRemoved((ids) => new Set([...ids].filter((other) => other !== id)))
-      toast.error(t('Could not delete {{v0}}. It has been restored.', { v0: name }))
       onError(error)
+      // The last toast covers the one before: what became of the bot counts more than why.
+      toast.error(t('Could not delete {{v0}}. It has been restored.', { v0: name }))
     }
   }
 

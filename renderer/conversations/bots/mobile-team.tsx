@@ -55,11 +55,12 @@ export function MobileTeam({
     try {
       await changes.run(bot, kind, (fields) => onChange(bot.id, fields))
     } catch (failure) {
+      setError(messageOf(failure))
+      onError(failure)
+      // The last toast covers the one before.
       if (kind === 'delete') {
         toast.error(t('Could not delete {{v0}}. It has been restored.', { v0: bot.name }))
       }
-      setError(messageOf(failure))
-      onError(failure)
     }
   }
 

@@ -26,11 +26,12 @@ export function AppTools({ page, isWanted }: { page: AppPage; isWanted: boolean 
         {tools.map(({ name, label, description }) => (
           <li key={name} className="plugin-tool">
             <span className="about">
-              <strong>{label ?? name}</strong>
+              <strong id={`tool-${name}`}>{label ?? name}</strong>
               <small>{description}</small>
             </span>
             <Toggle
               label={`${t('Toggle ')}${name}`}
+              describedBy={`tool-${name}`}
               checked={!disabled.includes(name)}
               pending={saving.includes(name)}
               onChange={(isAllowed) => void page.toggle(name, isAllowed)}
