@@ -4,7 +4,8 @@ import { attachmentFrom, type ShownAttachment } from './attachment.ts'
 
 /** The files of a message; those of one on its way carry their own bytes. */
 export function messageFiles({ kind, data }: ChatMessage): ShownAttachment[] {
-  const attachments = data.attachments?.filter(({ path }) => path)
+  // One that says nothing must not hide all others of the conversation.
+  const attachments = data.attachments?.filter((file) => file?.path)
   if (attachments?.length) return 'outboxState' in data ? attachments : attachments.map(attachmentFrom)
   return kind === 'file' && data.path ? [attachmentFrom(data)] : []
 }
