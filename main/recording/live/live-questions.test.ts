@@ -71,6 +71,21 @@ test('an answer is found also without news of it', async () => {
   expect(meeting.state).toMatchObject({ working: false, replies: [{ role: 'assistant' }] })
 })
 
+test('what isn’t the service’s own answer takes nothing from the chat, and has no words for the user', async () => {
+  const { meeting, play, line, service } = await startLive()
+  await play(6, meeting)
+  const ask = () => meeting.question('Who writes to them?', crypto.randomUUID())
+  await ask()
+  await play(1, meeting)
+  line.hasNoNews = true
+  service.next('GET /recordings/:id/live-chat', { body: {} })
+  await ask()
+  await play(1, meeting)
+  expect(meeting.state.messages).toMatchObject([{ role: 'user' }, { role: 'assistant' }, { role: 'user' }])
+  service.next('POST /recordings/:id/live-question', { body: '<html>Sign in</html>' })
+  await expect(ask()).rejects.toThrow('The meeting service does not answer.')
+})
+
 test('answers that were seen leave nothing unread, but hide nothing else that the bot has written', async () => {
   const { meeting, play, account, service } = await startLive()
   const bot = account.bots.find(({ id }) => id === meeting.botId)

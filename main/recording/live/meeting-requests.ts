@@ -2,6 +2,7 @@ import { AnswerError } from '#common/answer-error.ts'
 import type { Clock } from '../../clock.ts'
 
 const longestRequest = 20_000
+const noAnswer = 'The meeting service does not answer.'
 
 export type Fetch = (url: string, init?: RequestInit) => Promise<Response>
 
@@ -17,9 +18,7 @@ export function createMeetingRequests({ apiUrl, credentials, clock, fetch }: Opt
   async function send(path: string, { body, method = body ? 'POST' : 'GET' }: ApiRequest, refresh: boolean) {
     const token = await credentials(refresh)
     const patience = new AbortController()
-    const stopWaiting = clock.after(longestRequest, () =>
-      patience.abort(new Error('The meeting service does not answer.')),
-    )
+    const stopWaiting = clock.after(longestRequest, () => patience.abort(new Error(noAnswer)))
     try {
       const answer = await fetch(apiUrl + path, {
         method,
@@ -38,7 +37,12 @@ export function createMeetingRequests({ apiUrl, credentials, clock, fetch }: Opt
     let answer = await send(path, request, false)
     if (answer.status === 401) answer = await send(path, request, true)
     if (!answer.ok) throw new AnswerError(detailOf(answer.text) ?? 'Meeting request failed', answer.status)
-    return answer.text ? JSON.parse(answer.text) : undefined
+    try {
+      return answer.text ? JSON.parse(answer.text) : undefined
+    } catch {
+      // Where a network wants its own sign-in first, another page comes in the answer's place.
+      throw new Error(noAnswer)
+    }
   }
 }
 
