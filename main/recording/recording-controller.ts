@@ -8,6 +8,9 @@ import { RecordingAuthError } from './recording-auth-requests.ts'
 import type { RecordingFolders } from './recording-folders.ts'
 import { createRecordingLimit } from './recording-limit.ts'
 
+/** The service is heard every five minutes at least. */
+const outagePause = 4 * 60_000
+
 /** The signed-in user, as far as recording knows them. */
 export type RecordingSession = {
   /** The user's id. */
@@ -62,8 +65,11 @@ export class RecordingController {
   /** Recordings that their user threw away while they were being stopped or sent. */
   readonly #discarded = new Set<string>()
   readonly #removals = new Set<string>()
-  /** Recordings that were sent again by themselves since their owner came. A refused token would go on for ever. */
-  readonly #recoveryAttempts = new Set<string>()
+  /**
+   * When recordings were last sent again by themselves, since their owner came. A refused token would go on for ever,
+   * and each attempt makes the service tell of something new, after which it is heard again.
+   */
+  readonly #recoveryAttempts = new Map<string, number>()
   /** What runs. Whoever waits for it must look again in the same step: of several that wait, one begins the next. */
   #operation: Promise<void> | undefined
   /** Resolves with the newest upload. Two at once would only slow each other down, so each waits for the one before. */
@@ -371,15 +377,17 @@ export class RecordingController {
 
   /** Sends what only waited for its owner to sign in or for an outage to end, unless something is being captured. */
   async #recover(owner: string, isDue: (recording: PendingRecording) => boolean) {
-    const due = this.pending.filter(isDue)
-    // An outage may last longer than one round of attempts.
-    if (due.every(({ id }) => this.#recoveryAttempts.has(id)))
-      for (const { id } of due.filter(isOutage)) this.#recoveryAttempts.delete(id)
-    for (const { id } of due) {
+    const { clock } = this.#options
+    const lastAttempt = ({ id }: PendingRecording) => this.#recoveryAttempts.get(id) ?? 0
+    // One that the service never takes holds up no other.
+    const due = this.pending.filter(isDue).toSorted((one, other) => lastAttempt(one) - lastAttempt(other))
+    for (const recording of due) {
+      const { id } = recording
       while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
       if (!this.isFree || this.session?.owner !== owner) return
-      if (this.#recoveryAttempts.has(id)) continue
-      this.#recoveryAttempts.add(id)
+      const isDueAgain = isOutage(recording) && clock.uptime() - lastAttempt(recording) >= outagePause
+      if (this.#recoveryAttempts.has(id) && !isDueAgain) continue
+      this.#recoveryAttempts.set(id, clock.uptime())
       try {
         await this.retry(id)
       } catch (error) {
