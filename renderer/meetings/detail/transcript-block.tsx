@@ -130,4 +130,4 @@ function TranscriptText({ meeting, segment, seek }: TextProps) {
 }
 
 const isInText = (target: EventTarget) =>
-  target instanceof Element && target.closest('[contenteditable], textarea') !== null
+  target instanceof Element && target.closest('[role=textbox]') !== null

@@ -81,6 +81,17 @@ test('Back leads from the meeting of a message’s link to the message’s conve
   await expect.poll(() => app().get()).toMatchObject({ section: 'bots', selected: 'a bot' })
 })
 
+test('a press in the transcript begins to write there, and leads the recording to it', async () => {
+  await openMeetings()
+  await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
+  await userEvent.click(page.getByRole('tab', { name: 'Transcript' }))
+  await expect.element(page.getByRole('button', { name: 'Play recording' })).toBeVisible()
+  const passage = page.getByRole('textbox', { name: 'Transcript at 0:29' })
+  await userEvent.click(passage)
+  await expect.element(passage).toHaveFocus()
+  await expect.poll(() => document.querySelector('video')?.currentTime).toBe(29)
+})
+
 test('an action leads to its place in a long transcript, also after a search', async () => {
   const { api } = app().account
   const { id } = (await api<Meeting[]>('/meetings')).find(({ title }) => title === 'Launch plan') as Meeting
