@@ -7,6 +7,27 @@ const other = `c${alike.slice(1)}`
 
 test.each([
   ['changes of different lines', 'A\nb\nc', 'a\nb\nc', 'a\nb\nC', 'A\nb\nC'],
+  [
+    'changes of lines below each other',
+    '- [x] a\n- [ ] b',
+    '- [ ] a\n- [ ] b',
+    '- [ ] a\n- [x] b',
+    '- [x] a\n- [x] b',
+  ],
+  [
+    'changes of different words',
+    '- [x] Call Ana',
+    '- [ ] Call Ana',
+    '- [ ] Call Ana now',
+    '- [x] Call Ana now',
+  ],
+  [
+    'changes of different words without blanks',
+    '次の会議で話す',
+    '会議で話す',
+    '会議で必ず話す',
+    '次の会議で必ず話す',
+  ],
   ['two versions of one line', 'a mine', 'a', 'a theirs', 'a theirs\na mine'],
   ['a line written on beside one that was added', 'mine, more', 'mine', 'theirs\nmine', 'theirs\nmine, more'],
   ['a line added beside one that was written on', 'mine\nnew', 'mine', 'mine, more', 'mine, more\nnew'],

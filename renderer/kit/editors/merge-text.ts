@@ -1,4 +1,4 @@
-import { diff3Merge } from 'node-diff3'
+import { diff3Merge, diff3MergeRegions } from 'node-diff3'
 
 /** A long text has hundreds of blank lines. There, each belongs to the line after it. */
 const separators = [/\n/, /(?<!\n)\n/]
@@ -33,8 +33,28 @@ function mergeLines(mine: string[], original: string[], theirs: string[]) {
 function settle({ a: mine, o: original, b: theirs }: { a: string[]; o: string[]; b: string[] }) {
   // Lines that were only added beside the changed ones are no other version of them.
   return (
-    put(mine, original, theirs) ?? put(theirs, original, mine) ?? [...theirs, ...gap(theirs, mine), ...mine]
+    put(mine, original, theirs) ??
+    put(theirs, original, mine) ??
+    mergeWords(mine, original, theirs) ?? [...theirs, ...gap(theirs, mine), ...mine]
   )
+}
+
+/** Lines of which both have changed other words. Changes without a word between them are two versions of one. */
+function mergeWords(...versions: [mine: string[], original: string[], theirs: string[]]) {
+  const split = (lines: string[]): string[] => lines.join('\n').match(/\s|\p{Lo}|[\p{L}\p{N}]+|./gu) ?? []
+  const [mine, original, theirs] = versions.map(split) as typeof versions
+  if (!original.length || !isQuick(mine, original, theirs)) return undefined
+  let merged = ''
+  let [last, isApart] = ['', true]
+  for (const region of diff3MergeRegions(mine, original, theirs)) {
+    if (!region.stable) return undefined
+    const text = region.bufferContent.join('')
+    if (region.buffer === 'o') isApart ||= /[\p{L}\p{N}\n]/u.test(text)
+    else if (isApart || region.buffer === last) [last, isApart] = [region.buffer, false]
+    else return undefined
+    merged += text
+  }
+  return merged.split('\n')
 }
 
 /** Right below an item of a list, a line without a mark of its own would become part of that item. */
