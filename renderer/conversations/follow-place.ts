@@ -50,7 +50,7 @@ export function followPlace(conversations: Conversations) {
   /** The view of the next one reads its runs and jobs. Whoever only looks at older messages keeps their reply. */
   function leaveBot() {
     app.set({ exchangePeer: null })
-    set({ typingSubmission: null, runs: [], jobs: [], reply: null })
+    set({ typingSubmission: null, runs: [], jobs: null, reply: null })
   }
 
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */

@@ -8,7 +8,8 @@ import type { ComposerPicker } from './composer/composer-menu.ts'
 export type ConversationsState = {
   /** Of the selected bot. */
   runs: readonly Run[]
-  jobs: readonly Job[]
+  /** Null until they are read. */
+  jobs: readonly Job[] | null
   /** What is written and not sent yet, by bot; the library has one text for all of it, and the new chat its own. */
   drafts: Readonly<Record<string, string>>
   reply: ChatMessage | null
@@ -28,7 +29,7 @@ export type ConversationsState = {
 
 export const firstState: ConversationsState = {
   runs: [],
-  jobs: [],
+  jobs: null,
   drafts: {},
   reply: null,
   liveSelection: null,

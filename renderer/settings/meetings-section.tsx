@@ -53,7 +53,7 @@ function ConnectedCalendars({ settings }: { settings: Settings }) {
   const calendars = useStore(settings.calendars.store, (state) => state.calendars)
   const isBusy = useBusy(settings)
   return (
-    <MobileAnimatedList className="rows" allSizes>
+    <MobileAnimatedList className="rows" allSizes enabled={calendars !== null}>
       {calendars?.map((account) => (
         <CalendarRow
           key={account.id}
