@@ -35,21 +35,23 @@ function useComposerReferences(): ComposerReferences {
   const draftKey = useApp(draftKeyOf)
   const canRefer = useApp(({ selected }) => Boolean(selected))
   // Typing changes nothing here, unless it changes what is referred to.
-  const written = useConversations(({ drafts }) =>
-    splitReferences(drafts[draftKey] ?? '')
-      .references.map(({ kind, id }) => `${kind}:${id}`)
-      .join(' '),
-  )
+  const written = useConversations(({ drafts }) => referredTo(drafts[draftKey]).join(' '))
   const isBusy = useConversations(({ sending, voiceBusy }) => sending || voiceBusy)
   return useMemo(() => {
     const present = new Set(written.split(' '))
     const has = (kind: Reference['kind'], id: string) => present.has(`${kind}:${id}`)
-    const toggle = (reference: Reference) => {
-      if (has(reference.kind, reference.id)) return composer.current?.removeReference(reference)
-      // The phone keeps the composer out of sight, where it can't take the focus.
-      if (app().isPhone()) flushSync(() => conversations().openMobileComposer(true))
-      composer.current?.addReference(reference)
-    }
-    return { has, toggle: canRefer && !isBusy ? toggle : undefined }
+    return { has, toggle: canRefer && !isBusy ? toggleReference : undefined }
   }, [written, canRefer, isBusy])
+}
+
+const referredTo = (draft = '') => splitReferences(draft).references.map(({ kind, id }) => `${kind}:${id}`)
+
+/** Always the same function: a reference draws only its own row anew. */
+function toggleReference(reference: Reference) {
+  const draft = conversations().get().drafts[draftKeyOf(app().get())]
+  const isPresent = referredTo(draft).includes(`${reference.kind}:${reference.id}`)
+  if (isPresent) return composer.current?.removeReference(reference)
+  // The phone keeps the composer out of sight, where it can't take the focus.
+  if (app().isPhone()) flushSync(() => conversations().openMobileComposer(true))
+  composer.current?.addReference(reference)
 }

@@ -56,10 +56,14 @@ export function ActionState({ action }: { action: ActionItem }) {
   )
 }
 
-type OriginProps = { action: ActionItem; references?: ComposerReferences; withoutMeeting?: boolean }
+type OriginProps = {
+  action: ActionItem
+  onReference: ComposerReferences['toggle']
+  withoutMeeting?: boolean
+}
 
 /** Where the action comes from, and the way to speak of it in the chat. */
-export function ActionOrigin({ action, references, withoutMeeting }: OriginProps) {
+export function ActionOrigin({ action, onReference, withoutMeeting }: OriginProps) {
   const { id, meeting_id, meeting_title, meeting_source } = action
   return (
     <>
@@ -74,20 +78,18 @@ export function ActionOrigin({ action, references, withoutMeeting }: OriginProps
           <span>{meeting_title}</span>
         </button>
       )}
-      {references && (
-        <PersonTooltip name={t('Reference action in chat')}>
-          <IconButton
-            className="small reference"
-            title={t('Reference action in chat')}
-            disabled={!references.toggle}
-            // Whoever is writing in the composer goes on there.
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={() => references.toggle?.(referenceTo(action))}
-          >
-            <Hash aria-hidden />
-          </IconButton>
-        </PersonTooltip>
-      )}
+      <PersonTooltip name={t('Reference action in chat')}>
+        <IconButton
+          className="small reference"
+          title={t('Reference action in chat')}
+          disabled={!onReference}
+          // Whoever is writing in the composer goes on there.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onReference?.(referenceTo(action))}
+        >
+          <Hash aria-hidden />
+        </IconButton>
+      </PersonTooltip>
     </>
   )
 }

@@ -5,7 +5,7 @@ import type { ActionRowProps } from './action-row.tsx'
 import { reveal } from './reveal.ts'
 import './action-row.css'
 
-type FrameProps = Pick<ActionRowProps, 'action' | 'references' | 'isHighlighted'> & {
+type FrameProps = Pick<ActionRowProps, 'action' | 'isReferenced' | 'isHighlighted'> & {
   className?: string
   children: ReactNode
 }
@@ -14,9 +14,8 @@ type FrameProps = Pick<ActionRowProps, 'action' | 'references' | 'isHighlighted'
 let followed: MeetingTarget | null = null
 
 /** What every row shows of its action's state, in whichever layout. */
-export function ActionFrame({ action, references, isHighlighted, className = '', children }: FrameProps) {
+export function ActionFrame({ action, isReferenced, isHighlighted, className = '', children }: FrameProps) {
   const row = useRef<HTMLLIElement>(null)
-  const isReferenced = references?.has('action-item', action.id)
 
   useEffect(() => {
     const { meetingTarget } = app().get()

@@ -8,8 +8,9 @@ import { PhoneAction } from './phone-action.tsx'
 
 export type ActionRowProps = {
   action: ActionItem
-  /** What the composer refers to, where there is one. */
-  references?: ComposerReferences
+  /** The composer refers to it. */
+  isReferenced: boolean
+  onReference: ComposerReferences['toggle']
   /** It stands among its meeting's notes. */
   inMeeting?: boolean
   /** A link led to it. */

@@ -156,7 +156,8 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
             <ActionRow
               key={action.id}
               action={action}
-              references={references}
+              isReferenced={references.has('action-item', action.id)}
+              onReference={references.toggle}
               isHighlighted={action.id === highlighted}
             />
           ))}

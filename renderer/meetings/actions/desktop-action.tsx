@@ -14,7 +14,7 @@ import type { ActionRowProps } from './action-row.tsx'
 
 /** A line that opens to a card with the action's details. */
 export function DesktopAction(props: ActionRowProps) {
-  const { action, references, inMeeting } = props
+  const { action, onReference, inMeeting } = props
   const { actions } = meetings()
   const [isExpanded, setExpanded] = useState(false)
   const [isManaging, setManaging] = useState(false)
@@ -54,7 +54,7 @@ export function DesktopAction(props: ActionRowProps) {
           className="title"
           save={(text, replaced) => actions.saveText(action, 'content', text, replaced)}
         />
-        <ActionOrigin action={action} references={references} withoutMeeting={inMeeting} />
+        <ActionOrigin action={action} onReference={onReference} withoutMeeting={inMeeting} />
         {isManaging ? (
           <span className="removal">
             <RemoveButton isRemoving={isWaiting} onClick={remove} />

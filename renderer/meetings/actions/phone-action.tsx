@@ -21,7 +21,7 @@ import './phone-action.css'
 
 /** What to do, a word about it, and one line with where from, when and who. */
 export function PhoneAction(props: ActionRowProps) {
-  const { action, references, inMeeting } = props
+  const { action, isReferenced, onReference, inMeeting } = props
   const { actions } = meetings()
   const isWaiting = useIsWaiting(action)
   const { content: title } = action
@@ -34,9 +34,9 @@ export function PhoneAction(props: ActionRowProps) {
   return (
     <ActionFrame {...props}>
       <SwipeReference
-        referenced={references?.has('action-item', action.id)}
-        disabled={!references?.toggle}
-        onReference={() => references?.toggle?.(referenceTo(action))}
+        referenced={isReferenced}
+        disabled={!onReference}
+        onReference={() => onReference?.(referenceTo(action))}
         onDelete={async () => {
           if (!isWaiting) await actions.remove(action)
         }}
@@ -61,7 +61,7 @@ export function PhoneAction(props: ActionRowProps) {
             />
           </div>
           <Details {...props} />
-          <ActionOrigin action={action} references={references} withoutMeeting={inMeeting} />
+          <ActionOrigin action={action} onReference={onReference} withoutMeeting={inMeeting} />
           <ActionDueDate action={action} />
           <ActionAssignee action={action} showName />
         </div>

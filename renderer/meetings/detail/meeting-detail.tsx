@@ -107,7 +107,8 @@ function Notes({ meeting, references, highlighted, onSeek }: NotesProps) {
               <ActionRow
                 key={action.id}
                 action={action}
-                references={references}
+                isReferenced={references.has('action-item', action.id)}
+                onReference={references.toggle}
                 inMeeting
                 isHighlighted={action.id === highlighted}
                 onSeek={onSeek}

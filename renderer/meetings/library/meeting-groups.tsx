@@ -43,7 +43,8 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
               <MeetingRow
                 meeting={meeting}
                 directory={directory}
-                references={references}
+                isReferenced={references.has('meeting', meeting.id)}
+                onReference={references.toggle}
                 tells={label === t('Today') ? 'time' : label === t('Upcoming') ? 'both' : 'day'}
                 onRemove={canRemove && label !== t('Upcoming') ? remove : undefined}
               />

@@ -24,7 +24,8 @@ import { MeetingProcessing } from './meeting-processing.tsx'
 type RowProps = {
   meeting: Meeting
   directory: readonly Person[]
-  references: ComposerReferences
+  isReferenced: boolean
+  onReference: ComposerReferences['toggle']
   /** What the heading above leaves to be told of its date. */
   tells: 'day' | 'time' | 'both'
   /** Missing where meetings can't be removed. */
@@ -32,12 +33,11 @@ type RowProps = {
 }
 
 export const MeetingRow = memo(function MeetingRow(props: RowProps) {
-  const { meeting, directory, references, tells, onRemove } = props
+  const { meeting, directory, isReferenced, onReference, tells, onRemove } = props
   const isPhone = usePhoneLayout()
   const { id, title, source = '', started_at, local } = meeting
-  const isReferenced = references.has('meeting', id)
-  const refer = () => references.toggle?.({ kind: 'meeting', id, title, source, meetingId: '' })
-  const canRefer = references.toggle !== undefined && !local
+  const refer = () => onReference?.({ kind: 'meeting', id, title, source, meetingId: '' })
+  const canRefer = onReference !== undefined && !local
   const open = () => openMeeting(id)
   const seconds = duration(meeting)
   const [day, time] = [dayText(started_at), timeText(started_at)]
