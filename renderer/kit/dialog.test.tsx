@@ -93,6 +93,29 @@ describe('focus', () => {
     await focused().toBe(named(target))
   })
 
+  test('goes to the first field also when its code comes later, unless the user has gone on', async () => {
+    const { render } = mount(<Opener />)
+    await userEvent.click(page.getByText('Open'))
+    await focused().toBe(dialog())
+    render(
+      <Opener>
+        <input aria-label="Name" />
+      </Opener>,
+    )
+    await focused().toBe(named('Name'))
+
+    // What is pressed that takes no focus leaves it to the panel.
+    dialog().focus()
+    render(
+      <Opener>
+        <input aria-label="Name" />
+        <p>More</p>
+      </Opener>,
+    )
+    await expect.element(page.getByText('More')).toBeVisible()
+    expect(document.activeElement).toBe(dialog())
+  })
+
   test('stays where it is when nothing can be reached', async () => {
     mount(
       <>

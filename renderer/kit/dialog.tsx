@@ -50,11 +50,19 @@ export function Dialog({
   })
   useEffect(() => {
     if (panel.current) keepOpeners(panel.current, openers)
-    const frame = requestAnimationFrame(() => moveFocusInside())
+    // The content's code may still be on its way: until it is there, the panel has the focus.
+    const content = new MutationObserver(() => moveFocusInside())
+    const frame = requestAnimationFrame(() => {
+      moveFocusInside()
+      if (!panel.current || document.activeElement !== panel.current) return
+      content.observe(panel.current, { subtree: true, childList: true })
+      panel.current.addEventListener('focusout', () => content.disconnect(), { once: true })
+    })
     const listener = (event: KeyboardEvent) => onKeyDown(event)
     document.addEventListener('keydown', listener, { capture: true })
     return () => {
       cancelAnimationFrame(frame)
+      content.disconnect()
       document.removeEventListener('keydown', listener, { capture: true })
       returnFocus(openers)
     }
@@ -102,7 +110,7 @@ function focusFirst(panel: HTMLElement, focusInput: boolean) {
   if (!marked && panel.contains(document.activeElement) && document.activeElement !== panel) return
   const reachable = tabbable(panel)
   const field = reachable.find((control) => control.matches('input, textarea'))
-  const button = reachable.find((control) => control.matches('button'))
+  const button = reachable.find((control) => control.matches('button:not(.modal-close)'))
   ;(marked ?? field ?? button ?? panel).focus()
 }
 

@@ -85,7 +85,14 @@ function statusText(update: UpdateSnapshot) {
   if (update.installing || update.failed) return label
   if (update.ready)
     return t('Tandelo {{version}} is ready. Restart to apply.', { version: update.availableVersion })
-  return update.downloading && percent !== null ? `${label} · ${Math.floor(percent)}%` : label
+  if (!update.downloading || percent === null) return label
+  // Else a screen reader would read out each of a hundred steps. The bar below tells them on demand.
+  return (
+    <>
+      {label}
+      <span aria-hidden> · {Math.floor(percent)}%</span>
+    </>
+  )
 }
 
 function commandOf(update: UpdateSnapshot | null) {
