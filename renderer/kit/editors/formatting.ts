@@ -39,6 +39,15 @@ export const formats = {
 
 export type FormatName = keyof typeof formats
 
+/**
+ * Begins a change where the caret is. A chain that takes the focus itself does so at once on a phone, and what the
+ * editor then tidies would come between the chain's steps.
+ */
+export function changeAtCaret(editor: Editor) {
+  editor.view.focus()
+  return editor.chain()
+}
+
 export const canUndo = (editor: Editor | null) => !!editor && editor.can().undo()
 export const canRedo = (editor: Editor | null) => !!editor && editor.can().redo()
 

@@ -9,7 +9,7 @@ import {
   Trash2,
 } from 'lucide-react'
 import type { TextKey } from '#common/texts.ts'
-import { formats } from './formatting.ts'
+import { changeAtCaret, formats } from './formatting.ts'
 import type { ToolbarItemId } from './markdown-toolbar-items.ts'
 
 export type Command = {
@@ -22,7 +22,7 @@ export type Command = {
 const format = (name: keyof typeof formats, ...texts: [TextKey, TextKey]): Command => ({
   texts,
   icon: formats[name].icon,
-  run: (editor) => formats[name].run(editor.chain().focus()).run(),
+  run: (editor) => formats[name].run(changeAtCaret(editor)).run(),
 })
 
 export type CommandId = Exclude<ToolbarItemId, 'heading' | 'link' | `sep${number}`>
@@ -44,31 +44,31 @@ export const markdownCommands: Record<CommandId, Command> = {
   table: {
     texts: ['Insert table', 'Insert Table'],
     icon: Table,
-    run: (editor) => editor.chain().focus().insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run(),
+    run: (editor) => changeAtCaret(editor).insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run(),
   },
   addColumnBefore: {
     texts: ['Insert column left', 'Insert Column Left'],
     icon: BetweenVerticalStart,
-    run: (editor) => editor.chain().focus().addColumnBefore().run(),
+    run: (editor) => changeAtCaret(editor).addColumnBefore().run(),
   },
   addRowBefore: {
     texts: ['Insert row above', 'Insert Row Above'],
     icon: BetweenHorizontalStart,
-    run: (editor) => editor.chain().focus().addRowBefore().run(),
+    run: (editor) => changeAtCaret(editor).addRowBefore().run(),
   },
   deleteColumn: {
     texts: ['Delete column', 'Delete Column'],
     icon: FoldHorizontal,
-    run: (editor) => editor.chain().focus().deleteColumn().run(),
+    run: (editor) => changeAtCaret(editor).deleteColumn().run(),
   },
   deleteRow: {
     texts: ['Delete row', 'Delete Row'],
     icon: FoldVertical,
-    run: (editor) => editor.chain().focus().deleteRow().run(),
+    run: (editor) => changeAtCaret(editor).deleteRow().run(),
   },
   deleteTable: {
     texts: ['Delete table', 'Delete Table'],
     icon: Trash2,
-    run: (editor) => editor.chain().focus().deleteTable().run(),
+    run: (editor) => changeAtCaret(editor).deleteTable().run(),
   },
 }

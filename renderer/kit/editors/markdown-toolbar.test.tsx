@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
@@ -104,4 +104,14 @@ test('links what is selected, changes a whole link, and writes an address down',
   await userEvent.keyboard('{Control>}k{/Control}a.example{Enter}')
   await save()
   expect(saved.at(-1)).toBe('See[https://a.example](https://a.example) [plan](HTTP://example.com/b)')
+})
+
+test('a phone’s first touch on a button formats, too', async () => {
+  vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Android')
+  onTestFinished(() => void vi.restoreAllMocks())
+  // The editor puts a line after a list as soon as it is touched.
+  const { saved, save } = open('One\n\n- two')
+  await button('Blockquote').click()
+  await save()
+  expect(saved).toEqual(['> One\n\n- two'])
 })

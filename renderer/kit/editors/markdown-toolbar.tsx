@@ -5,7 +5,7 @@ import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, us
 import { isMac } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '../icon-button.tsx'
-import { canRedo, canUndo, headingLevels, isButtonActive } from './formatting.ts'
+import { canRedo, canUndo, changeAtCaret, headingLevels, isButtonActive } from './formatting.ts'
 import { LinkBox } from './link-box.tsx'
 import { type CommandId, markdownCommands } from './markdown-commands.ts'
 import {
@@ -53,7 +53,7 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
   const textFormats = (popup: OpenPopup) => {
     const current = getCurrentTextFormat(editor)
     const choose = (level?: (typeof headingLevels)[number]) => {
-      const chain = editor?.chain().focus()
+      const chain = editor && changeAtCaret(editor)
       ;(level ? chain?.toggleHeading({ level }) : chain?.setParagraph())?.run()
       show(popup, false)
     }
@@ -177,7 +177,7 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
           onInsert={handleInsertLink}
           onClose={(byKey) => {
             show('link', false)
-            if (byKey) editor.commands.focus()
+            if (byKey) editor.view.focus()
           }}
         />
       )}
@@ -192,7 +192,7 @@ function keepSelection(event: MouseEvent) {
 
 /** Changes the link at the caret, links what is selected, or else writes the address down as a link. */
 function setLink(editor: Editor, href: string) {
-  const chain = editor.chain().focus()
+  const chain = changeAtCaret(editor)
   if (editor.state.selection.empty && !editor.isActive('link')) {
     chain.insertContent({ type: 'text', text: href, marks: [{ type: 'link', attrs: { href } }] }).run()
   } else {

@@ -2,7 +2,15 @@ import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '../icon-button.tsx'
-import { canRedo, canUndo, type FormatName, formats, headingLevel, headingLevels } from './formatting.ts'
+import {
+  canRedo,
+  canUndo,
+  changeAtCaret,
+  type FormatName,
+  formats,
+  headingLevel,
+  headingLevels,
+} from './formatting.ts'
 import './toolbar.css'
 
 /** The formatting that notes need most, for the floating toolbar. */
@@ -28,7 +36,7 @@ export function Toolbar({ editor, label }: { editor: Editor; label: string }) {
         disabled={isStep && !history[name]}
         // The selection stays where the user left it.
         onMouseDown={(event) => event.preventDefault()}
-        onClick={() => run(editor.chain().focus()).run()}
+        onClick={() => run(changeAtCaret(editor)).run()}
       >
         <Icon size={14} aria-hidden />
       </IconButton>
@@ -46,7 +54,7 @@ export function Toolbar({ editor, label }: { editor: Editor; label: string }) {
         value={level ?? 0}
         onChange={(event) => {
           const chosen = headingLevels.find((each) => each === Number(event.target.value))
-          const chain = editor.chain().focus()
+          const chain = changeAtCaret(editor)
           ;(chosen ? chain.setHeading({ level: chosen }) : chain.setParagraph()).run()
         }}
       >
