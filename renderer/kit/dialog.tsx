@@ -115,7 +115,9 @@ function focusFirst(panel: HTMLElement, focusInput: boolean) {
 }
 
 function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => void) | undefined) {
-  // Escape and Tab belong to the input method while it composes.
+  // Most keys only write text, and to look for another dialog takes its time on a long page.
+  if (event.key !== 'Escape' && event.key !== 'Tab') return
+  // Both belong to the input method while it composes.
   if (event.isComposing || document.querySelector('[role="alertdialog"]')) return
   // Of two dialogs, the keys belong to the one on top.
   if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1) !== panel) return

@@ -90,19 +90,24 @@ export function createWebNotifications({ owner, read, sound, show, hide, attenti
     })
   }
 
+  /** What stands in this tab's main view. */
+  const shown = (): View => ({ bot: viewedBot, meeting: viewedMeeting(owner) })
+
   /** What the user is looking at in this tab. */
-  function view(): View {
-    if (signal.aborted || !attention.isMainViewWatched()) return noView
-    return { bot: viewedBot, meeting: viewedMeeting(owner) }
+  function view() {
+    return !signal.aborted && attention.isMainViewWatched() ? shown() : noView
   }
+
+  /** Mostly it isn't even shown, and a look for what lies over the page goes through all of it. */
+  const isViewed = (matches: (view: View) => boolean) => matches(shown()) && matches(view())
 
   async function viewed(notice: WebNotice) {
     const matches = (view: View) => matchesView(notice, view)
-    return matches(view()) || (await channel.isShownElsewhere(matches)) || matches(view())
+    return isViewed(matches) || (await channel.isShownElsewhere(matches)) || isViewed(matches)
   }
 
   function clearViewed() {
-    // Mostly nothing waits, and a look for what lies over the page goes through all of it.
+    // Mostly nothing waits, and the look takes its time.
     if (!Object.values(state().receipts).some(({ pending }) => pending)) return
     const current = view()
     const isSeen = ({ notice, pending }: WebNotificationState['receipts'][string]) =>
@@ -182,7 +187,7 @@ export function createWebNotifications({ owner, read, sound, show, hide, attenti
         { key: `message:${id}`, kind: 'message', target: bot, time: Date.now(), title, body },
         { color, avatar },
       ),
-    { bots: () => bots, viewed: (bot) => view().bot === bot },
+    { bots: () => bots, viewed: (bot) => isViewed((view) => view.bot === bot) },
   )
   const unwatchMessages = watchEvents(notifier.event)
   const unwatchMeetings = watchUpdates(
