@@ -52,12 +52,14 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
   const turns = createTurns()
   const tellDone = createDone(bot, api)
   let viewer: Window | undefined
+  let look: ReturnType<typeof setInterval> | undefined
   let isMounted = false
   /** A viewer is asked for; nobody waits for it whose window is closed. */
   let opening = new AbortController()
 
   function closeViewer() {
     opening.abort()
+    clearInterval(look)
     viewer?.close()
     viewer = undefined
     set({ isOpened: false })
@@ -80,6 +82,8 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
     // The name doesn't always lead back to the window that has it.
     if (viewer !== opened) closeViewer()
     viewer = opened
+    clearInterval(look)
+    look = setInterval(lookAfterViewer, lookInterval)
     opening = new AbortController()
     const isGone = () => !isMounted || viewer !== opened || opened.closed
 
@@ -166,7 +170,6 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
   function mount() {
     isMounted = true
     windows.begin()
-    const look = setInterval(lookAfterViewer, lookInterval)
     const stopWatching = control.store.subscribe(() => {
       const isControlling = control.isTaken(bot)
       if (isControlling === get().isControlling) return
@@ -176,7 +179,6 @@ export function createWebBrowserSession(bot: string, { api, control, windows, on
     addEventListener('pagehide', closeViewer)
     return () => {
       isMounted = false
-      clearInterval(look)
       stopWatching()
       removeEventListener('pagehide', closeViewer)
       closeViewer()
