@@ -1,12 +1,14 @@
 import { startTransition, use, useEffect, useState } from 'react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
+import { app } from '#renderer/app/app.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { preferReducedMotion } from '#renderer/phone.test-support.ts'
 import { useReplyPreview } from '../composer/use-reply-preview.ts'
 import { ReactionBadge } from '../message/reaction-badge.tsx'
 import { typingDue } from './typing-rule.ts'
 import { useMessageEntrance } from './use-message-entrance.ts'
+import { useMessageTarget } from './use-message-target.ts'
 import { useTypingIndicator } from './use-typing-indicator.ts'
 import { WorkingIndicator } from './working-indicator.tsx'
 
@@ -156,6 +158,23 @@ it('lets a message enter once: in its first second, whatever becomes of its id',
   await pass(1)
   render(<Entering messages={[history, { ...own, id: 'saved' }, message('answer', 2)]} />)
   expect(place.textContent).toBe('answer')
+})
+
+function Answered() {
+  useMessageTarget(['before', 'question', 'answer', 'after'].map((id, minute) => message(id, minute)))
+  return ['before', 'question', 'after'].map((id) => <p key={id} id={`message-${id}`} />)
+}
+
+it('shows the question to whoever looks for its answer, which stands in it', async () => {
+  const shown = new Set<string>()
+  vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(function (this: Element) {
+    shown.add(this.id)
+  })
+  onTestFinished(() => void vi.restoreAllMocks())
+  app().set({ messageTarget: { bot: 'bot', id: 'answer' } })
+  mount(<Answered />)
+  await pass(100)
+  expect([...shown]).toEqual(['message-question'])
 })
 
 type Drawing = { code: Promise<void>; drawn: () => void }

@@ -7,8 +7,9 @@ export function useMessageTarget(messages: readonly ChatMessage[]) {
   const target = useApp(({ messageTarget }) => messageTarget)
   const shown = useRef<object>(null)
   useEffect(() => {
-    if (!target || shown.current === target || !messages.some(({ id }) => id === target.id)) return
-    const show = () => document.getElementById(`message-${target.id}`)?.scrollIntoView({ block: 'center' })
+    const place = messages.findIndex(({ id }) => id === target?.id)
+    if (!target || shown.current === target || place === -1) return
+    const show = () => elementAt(messages, place)?.scrollIntoView({ block: 'center' })
     const frame = requestAnimationFrame(() => {
       shown.current = target
       show()
@@ -17,4 +18,13 @@ export function useMessageTarget(messages: readonly ChatMessage[]) {
     })
     return () => cancelAnimationFrame(frame)
   }, [target, messages])
+}
+
+/** An answer shows in its question, and a note of a job or an exchange below the message before it. */
+function elementAt(messages: readonly ChatMessage[], place: number) {
+  for (const { id } of messages.slice(0, place + 1).reverse()) {
+    const element = document.getElementById(`message-${id}`)
+    if (element) return element
+  }
+  return undefined
 }
