@@ -9,7 +9,12 @@ export function useMessageTarget(messages: readonly ChatMessage[]) {
   useEffect(() => {
     const place = messages.findIndex(({ id }) => id === target?.id)
     if (!target || shown.current === target || place === -1) return
-    const show = () => elementAt(messages, place)?.scrollIntoView({ block: 'center' })
+    const show = () => {
+      const element = elementAt(messages, place)
+      // A long one is read from its beginning.
+      const isLong = element && element.offsetHeight > innerHeight / 2
+      element?.scrollIntoView({ block: isLong ? 'start' : 'center' })
+    }
     const frame = requestAnimationFrame(() => {
       shown.current = target
       show()
