@@ -371,6 +371,17 @@ test('an outage is outlasted, is told once, and one recording that the service n
   expect(waiting()).toEqual(before.slice(0, 1))
 })
 
+test('what was thrown away in an outage is deleted on the service as soon as that answers', async () => {
+  const { controller, forget, kept } = await pretendRecording()
+  forget.mockRejectedValueOnce(new Error('No network'))
+  await controller.start()
+  await controller.discard()
+  await expect.poll(() => forget.mock.settledResults[0]?.type).toBe('rejected')
+  expect(await kept()).toHaveLength(1)
+  controller.serviceAnswers()
+  await expect.poll(kept).toEqual([])
+})
+
 test('a pending recording is sent again by hand, and beside the next one', async () => {
   const { controller, upload, stopAndSend } = await pretendRecording()
   upload.mockRejectedValueOnce(new Error('Upload interrupted')).mockRejectedValueOnce(new Error('Still out'))

@@ -364,10 +364,11 @@ export class RecordingController {
     if (session) void this.#recover(session.owner, needsSignIn)
   }
 
-  /** The service can be reached. */
+  /** The service can be reached: what an outage kept back is sent, and what was thrown away in it deleted there. */
   serviceAnswers() {
     const isDue = (recording: PendingRecording) => needsSignIn(recording) || isOutage(recording)
     if (this.session) void this.#recover(this.session.owner, isDue)
+    void this.refresh().catch(() => {})
   }
 
   /** It only waited for its owner, who is back: it is being sent, or will be by itself. */

@@ -142,8 +142,6 @@ export function createRecordingTray(
     subscribeLocale(update),
     clock.every(updateInterval, update),
     clock.every(agendaInterval, () => void refreshAgenda()),
-    // What was thrown away during an outage is still to be deleted on the service.
-    clock.every(agendaInterval, () => void controller.refresh().catch(() => {})),
     () => state.agendaRequest?.abort(),
     icon.destroy,
     equipment.watchMeetings(parts, { starting, meetingEnd }),
