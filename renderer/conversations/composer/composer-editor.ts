@@ -103,8 +103,9 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
       const count = Math.max(1, options.length)
       store.setState({ active: (active + (key === 'ArrowDown' ? 1 : -1) + count) % count })
     } else if (key === 'Enter' && !menu.place && !options.length && !surroundings().isLoadingOptions) {
-      // A "#" or "@" that stands for itself must not hold up the message: the next Enter sends it.
+      // A "#" or "@" that stands for itself must hold up neither a new line nor, for more than this key, the message.
       dismiss()
+      return !shiftKey
     } else if (key === 'Enter' || (key === 'Tab' && !shiftKey && options[active])) {
       choose(view, options[active])
     } else {
