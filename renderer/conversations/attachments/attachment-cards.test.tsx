@@ -6,6 +6,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
+import { showPhone, touch } from '#renderer/phone.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import type { ShownAttachment } from './attachment.ts'
@@ -164,6 +165,42 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await userEvent.keyboard(' Fourth.')
   await expect.poll(saved).toMatch(/^From the bot\..* Third\. Fourth\./s)
   expect(await dialog.getByRole('alert').query()).toBeNull()
+})
+
+test('the end of a markdown file stays above a phone’s keyboard', async () => {
+  await showPhone()
+  const file = stored('text/markdown')
+  mount(<AttachmentCards items={[file as Attachment]} />)
+  await button(new RegExp(`^${file?.name.slice(0, 5)}`)).click()
+  await expect.element(dialog.getByRole('textbox')).toBeVisible()
+  const { style } = document.documentElement
+  style.setProperty('--keyboard-height', '336px')
+  onTestFinished(() => void style.removeProperty('--keyboard-height'))
+  await expect
+    .poll(() => dialog.element().getBoundingClientRect())
+    .toMatchObject({ top: expect.toSatisfy((top) => top > 0), bottom: innerHeight - 336 })
+})
+
+test('a finger on a picture that is zoomed in moves it, and leads neither to another one nor out', async () => {
+  await showPhone()
+  const photos = [await localPhoto('Harbour.png'), await localPhoto('Ridge.png')]
+  mount(<AttachmentCards chat items={photos} />)
+  await button(/^Ridge/).click()
+  const shown = (name: string) => dialog.getByRole('heading', { name })
+  await expect.element(shown('Ridge.png')).toBeVisible()
+  Object.defineProperty(visualViewport, 'scale', { configurable: true, value: 2.5 })
+  onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, 'scale'))
+  await touch.drag([100, 400], [300, 405])
+  await touch.lift()
+  await touch.drag([200, 200], [205, 700])
+  await touch.lift()
+  await expect.element(shown('Ridge.png')).toBeVisible()
+  expect(dialog.element().dataset.closing).toBeUndefined()
+
+  Reflect.deleteProperty(visualViewport ?? {}, 'scale')
+  await touch.drag([100, 400], [300, 405])
+  await touch.lift()
+  await expect.element(shown('Harbour.png')).toBeVisible()
 })
 
 test('a file that never comes is given up, and can be asked for again', async () => {

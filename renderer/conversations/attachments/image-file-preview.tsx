@@ -6,6 +6,7 @@ import { Dialog } from '#renderer/kit/dialog.tsx'
 import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { isZoomedIn } from '#renderer/kit/phone/is-zoomed-in.ts'
 import type { ShownAttachment } from './attachment.ts'
 import { useDownload } from './file-addresses.ts'
 import { FileIcon } from './file-icon.tsx'
@@ -68,7 +69,7 @@ export function ImageFilePreview({ item, gallery = [], onClose }: FilePreviewPro
       <div
         className="stage"
         onTouchStart={({ touches }) => {
-          touch.current = touches.length === 1 ? (touches[0]?.clientX ?? null) : null
+          touch.current = touches.length === 1 && !isZoomedIn() ? (touches[0]?.clientX ?? null) : null
         }}
         onTouchEnd={({ changedTouches }) => {
           const moved = touch.current === null ? 0 : (changedTouches[0]?.clientX ?? 0) - touch.current

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect } from 'react'
 import { isPhoneLayout, subscribePhoneLayout } from '#renderer/data/platform.ts'
 import { reducedMotion } from '../reduced-motion.ts'
+import { isZoomedIn } from './is-zoomed-in.ts'
 
 type Gesture = {
   finger: number
@@ -64,7 +65,14 @@ function attachDrawerSwipe(panel: HTMLElement, close: () => void) {
   function onTouchStart({ touches, target }: TouchEvent) {
     const [touch] = touches
     if (!touch || touches.length !== 1) return snapBack()
-    if (!isPhoneLayout() || isClosing || !(target instanceof Element) || target.closest(ownGestures)) return
+    if (
+      !isPhoneLayout() ||
+      isZoomedIn() ||
+      isClosing ||
+      !(target instanceof Element) ||
+      target.closest(ownGestures)
+    )
+      return
     if ([...document.querySelectorAll('.web-app .modal')].at(-1) !== panel) return
     if (document.querySelector('[role="alertdialog"]')) return
     if (document.documentElement.dataset.mobileStack || getSelection()?.isCollapsed === false) return
