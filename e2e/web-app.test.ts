@@ -127,6 +127,37 @@ test('a phone’s Back finds its way after a reload, too, without new entries of
   await page.getByRole('heading', { name: 'Meetings' }).waitFor()
 })
 
+test('no button lies below the notch of a phone that is turned sideways', async () => {
+  const { service, openPage } = await startWebApp()
+  const page = await openPage(phone)
+  await signIn(page, service)
+  await page.getByRole('button', { name: 'Bots' }).tap()
+  await page.getByRole('button', { name: /^Wren/ }).tap()
+  await page.getByRole('button', { name: 'Open browser' }).tap()
+  const control = page.getByRole('button', { name: 'Take Control' })
+  await control.waitFor()
+
+  const device = await page.context().newCDPSession(page)
+  const insets = { left: 59, leftMax: 59, right: 59, rightMax: 59 }
+  await device.send('Emulation.setSafeAreaInsetsOverride', { insets })
+  await page.setViewportSize({ width: 844, height: 390 })
+  const covered = () =>
+    page.getByRole('button').evaluateAll((buttons) =>
+      buttons
+        .filter((button) => button.checkVisibility() && !button.closest('[inert]'))
+        .filter((button) => {
+          const { left, right } = button.getBoundingClientRect()
+          return left < 59 || right > innerWidth - 59
+        })
+        .map(({ ariaLabel, textContent }) => ariaLabel ?? textContent),
+    )
+  await expect.poll(covered).toEqual([])
+  await page.getByRole('button', { name: 'Back to chat' }).tap()
+  await control.waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'New meeting', exact: true }).waitFor()
+  expect(await covered()).toEqual([])
+})
+
 test('a page from before an update still sends a phone’s photo, and lets its user sign in again', async () => {
   const { service, openPage } = await startWebApp()
   const page = await openPage()
