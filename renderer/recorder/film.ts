@@ -47,8 +47,8 @@ export class Film {
     const [shownWidth, shownHeight] = [videoWidth * scale, videoHeight * scale]
     pen.drawImage(this.#screen, (width - shownWidth) / 2, (height - shownHeight) / 2, shownWidth, shownHeight)
     const end = performance.now()
-    // Half of the page's time is enough: the sound comes through here, too.
-    this.#restsUntil = end + (end - begin)
+    // Half of the page's time is enough: the sound comes through here, too. The computer may have slept in between.
+    this.#restsUntil = end + Math.min(end - begin, restingTime)
   }
 
   /** Films this screen or window from now on; none when it is null. */
