@@ -3,6 +3,9 @@ import type { ComposerInputHandle } from './composer/composer-input.tsx'
 /** The one composer on screen, if any. */
 export const composer: { current: ComposerInputHandle | null } = { current: null }
 
+/** Nobody asked for the next conversation: its composer leaves the focus alone, because somebody may be typing. */
+export const arrival = { isUnasked: false }
+
 let nextFocus = 0
 
 /** Waits for the next frame: the composer may only be on its way to the screen. */

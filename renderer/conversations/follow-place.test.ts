@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { startWorkspace, testBot } from '#renderer/workspace.test-support.ts'
+import { arrival } from './composer-handle.ts'
 import { followPlace } from './follow-place.ts'
 
 type Options = Parameters<typeof startWorkspace>[0]
@@ -96,4 +97,5 @@ test('a bot that is deleted elsewhere takes its phone’s user back to the list,
   bots.store.setState({ list: [testBot('old')] })
   expect(app.get()).toMatchObject({ section: 'team', selected: 'old' })
   expect(showError).toHaveBeenCalledExactlyOnceWith('This bot is no longer available.')
+  expect(arrival.isUnasked).toBe(true)
 })

@@ -3,6 +3,7 @@ import { endWith, watch } from '#renderer/app/watch.ts'
 import { findMainBot, firstVisible } from '#renderer/data/bots.ts'
 import { subscribePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
+import { arrival } from './composer-handle.ts'
 import type { Conversations } from './conversations.ts'
 import { isMainViewWatched } from './notifications/page-attention.ts'
 
@@ -19,8 +20,10 @@ export function followPlace(conversations: Conversations) {
     const { list, isLoaded, isComplete } = bots.get()
     const { selected, section } = app.get()
     if (!isLoaded || (selected && (!isComplete || bots.find(selected)))) return
+    const isUnasked = selected !== null && section === 'bots'
+    arrival.isUnasked = isUnasked
     app.set({ selected: firstVisible(list)?.id ?? null })
-    if (!selected || section !== 'bots') return
+    if (!isUnasked) return
     // Its user has deleted it on another device. On a phone nothing else would tell the next conversation from it.
     app.showError(t('This bot is no longer available.'))
     if (app.isPhone()) app.go({ section: 'team' }, 'pop')

@@ -7,6 +7,7 @@ import type { Bot } from '#common/records/bot.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { arrival } from '../composer-handle.ts'
 import type { ComposerInputHandle, ComposerInputProps } from './composer-input.tsx'
 
 let owner = ''
@@ -70,6 +71,18 @@ function compose({ value = '', ...props }: Given = {}) {
 
 const chip = (bot: Pick<Bot, 'id' | 'name'> | undefined) => `[${bot?.name}](bot:${bot?.id})`
 const field = () => page.getByRole('textbox', { name: /^Message/ })
+
+test('takes the focus, but not for a conversation that came by itself while its user typed elsewhere', async () => {
+  mount(<input aria-label="Name" />)
+  const name = page.getByLabelText('Name')
+  await userEvent.click(name)
+  arrival.isUnasked = true
+  compose()
+  await expect.element(field()).toBeVisible()
+  await expect.element(name).toHaveFocus()
+  compose()
+  await expect.element(field().nth(1)).toHaveFocus()
+})
 
 test('a bot is named by typing, and Enter sends only once no menu is open', async () => {
   const { draft, onSend } = compose()

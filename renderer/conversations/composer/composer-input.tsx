@@ -19,6 +19,7 @@ import type { Reference } from '#common/records/references.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { useEditorPlace } from '#renderer/kit/editors/use-editor-place.ts'
+import { arrival } from '../composer-handle.ts'
 import { ComposerChip } from './composer-chip.tsx'
 import { chipsOf, documentText } from './composer-document.ts'
 import { type ComposerSurroundings, createComposerEditor, replaceText } from './composer-editor.ts'
@@ -121,7 +122,8 @@ export function ComposerInput(props: ComposerInputProps) {
   useEffect(() => {
     const { view, state } = editor
     view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
-    if (!isPhoneLayout()) view.focus()
+    if (!isPhoneLayout() && !arrival.isUnasked) view.focus()
+    arrival.isUnasked = false
   }, [editor])
 
   useEffect(() => {

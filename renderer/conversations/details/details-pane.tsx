@@ -125,10 +125,18 @@ function Profile({ bot, mobile }: { bot: Bot; mobile: boolean }) {
   const { patch, refreshBot } = conversations()
 
   async function rename(field: HTMLInputElement) {
-    const name = field.value.trim()
-    if (!name) field.value = bot.name
-    else if (name !== bot.name) await patch({ name }).catch(fail)
+    const name = field.value.trim() || bot.name
+    field.value = name
+    if (name !== bot.name) await patch({ name }).catch(fail)
   }
+
+  const nameField = useRef<HTMLInputElement>(null)
+  const lastName = useRef(bot.name)
+  useEffect(() => {
+    // A name that somebody is typing stays, though another device has changed it.
+    if (nameField.current?.value === lastName.current) nameField.current.value = bot.name
+    lastName.current = bot.name
+  }, [bot.name])
 
   return (
     <div className="bot-profile">
@@ -141,7 +149,7 @@ function Profile({ bot, mobile }: { bot: Bot; mobile: boolean }) {
         }}
       />
       <input
-        key={bot.name}
+        ref={nameField}
         className="bot-name"
         aria-label={t('Bot name')}
         maxLength={80}
