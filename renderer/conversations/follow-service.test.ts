@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
-import { startWorkspace } from '#renderer/workspace.test-support.ts'
-import { followService } from './follow-service.ts'
+import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+
+const { service } = await signInPage()
+const { enqueueMessage, messageOutbox } = await import('#renderer/data/outbox.ts')
+const { startWorkspace, testBot } = await import('#renderer/workspace.test-support.ts')
+const { followService } = await import('./follow-service.ts')
 
 test('nothing is read of a conversation whose account is being deleted elsewhere', async () => {
   const { app, bots, conversations, countOf, requests } = startWorkspace()
@@ -30,4 +34,16 @@ test('nothing is read of a conversation whose account is being deleted elsewhere
   publishEvent(change)
   await expect.poll(() => asked).toBe(2)
   expect(requests).toEqual([])
+})
+
+test('whoever has gone elsewhere hears which bot did not get their message', async () => {
+  const { conversations, set, showError } = startWorkspace()
+  set({ section: 'bots', selected: 'ben', bots: [testBot('ben'), testBot('cleo')] })
+  followService(conversations)
+  for (const bot of ['ben', 'cleo']) {
+    await service.next('POST /messages', { status: 422 })
+    await enqueueMessage(`/bots/${bot}/messages`, { content: 'Hello', request_id: crypto.randomUUID() })
+    await expect.poll(() => messageOutbox.getSnapshot().at(-1)?.state).toBe('failed')
+  }
+  expect(showError).toHaveBeenCalledExactlyOnceWith('Could not send to cleo. Retry your message.')
 })

@@ -2,7 +2,8 @@ import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { conversationOnView } from '#renderer/app/place.ts'
 import { endWith } from '#renderer/app/watch.ts'
 import { ofType, watchEvents, watchUpdates } from '#renderer/data/events.ts'
-import { botOfPath, onMessageAccepted } from '#renderer/data/outbox.ts'
+import { botOfPath, messageOutbox, onMessageAccepted } from '#renderer/data/outbox.ts'
+import { t } from '#renderer/data/texts.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import type { Conversations } from './conversations.ts'
 import { createMessageNotifier } from './notifications/message-notifier.ts'
@@ -53,7 +54,26 @@ export function followService({ app, refreshBot }: Conversations) {
       refreshBot(bot, 'chat').catch(fail)
     }),
   )
+  tellFailures(app)
   announceMessages(app)
+}
+
+/** A message's own conversation says that it has failed. Whoever is elsewhere would take it for sent. */
+function tellFailures({ account, bots, get, showError }: Conversations['app']) {
+  let pending: readonly string[] = []
+
+  function compare() {
+    const entries = messageOutbox.getSnapshot()
+    for (const { path } of entries.filter(({ id, state }) => state === 'failed' && pending.includes(id))) {
+      const bot = bots.find(botOfPath(path))
+      if (!bot || bot.id === conversationOnView(get())) continue
+      showError(t('Could not send to {{v0}}. Retry your message.', { v0: bot.name }))
+    }
+    pending = entries.filter(({ state }) => state === 'pending').map(({ id }) => id)
+  }
+
+  compare()
+  endWith(account.signal, messageOutbox.subscribe(compare))
 }
 
 /** Tells the main process of new messages; it decides how they are shown. In a browser, the page does this. */
