@@ -76,7 +76,6 @@ const FaithfulStarterKit = StarterKit.extend({
       listItem: ListItem,
       codeBlock: CodeBlock,
       horizontalRule: Rule,
-      blockquote: Quote,
       italic: Italic,
     }
     return (this.parent?.() ?? []).map((extension) => faithful[extension.name]?.(extension) ?? extension)
@@ -89,9 +88,7 @@ const Paragraph = (paragraph: AnyExtension) =>
   paragraph.extend({
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
       const written: string = this.parent?.(node, helpers, context) ?? ''
-      // An item can't begin with a line break.
-      const text = isInItem(context) ? written.replace(/^(?: {2}\n)+/, '') : written
-      return text
+      return written
         .replace(/^(?: {4}|\t)[ \t]*/, '   ')
         .replace(blockStart, (_, indent, mark, number, dot) =>
           mark ? `${indent}\\${mark}` : `${number}\\${dot}`,
@@ -104,6 +101,11 @@ const Heading = (heading: AnyExtension) =>
   heading.extend({
     parseMarkdown: ({ depth = 1, tokens = [] }: MarkdownToken, helpers: MarkdownParseHelpers) =>
       helpers.createNode('heading', { level: depth }, helpers.parseInline(tokens)),
+    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers) {
+      // It ends with its line, and a mark like those at its beginning would end it, too.
+      const text = helpers.renderChildren(node.content ?? []).replaceAll('  \n', '<br>')
+      return `${'#'.repeat(node.attrs?.level ?? 1)} ${text.replace(/((?:^|\s)#*)#$/, '$1\\#')}`
+    },
     renderHTML: ({ node, HTMLAttributes }: NodeMarkup) => [`h${node.attrs.level}`, HTMLAttributes, 0],
   })
 
@@ -153,15 +155,6 @@ const Rule = (rule: AnyExtension) =>
   rule.extend({
     renderMarkdown: (_: JSONContent, __: MarkdownRendererHelpers, context: RenderContext) =>
       isInItem(context) ? '***' : '---',
-  })
-
-/** One without words couldn't be read again. */
-const Quote = (quote: AnyExtension) =>
-  quote.extend({
-    renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
-      const written: string = this.parent?.(node, helpers, context) ?? ''
-      return /[^>\s]/.test(written) ? written : ''
-    },
   })
 
 /** Between two signs of which one is chosen where it is written. */

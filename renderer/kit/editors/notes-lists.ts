@@ -38,12 +38,14 @@ export class ListReader extends Tokenizer {
   }
 }
 
+const noText: Tokens.Paragraph = { type: 'paragraph', raw: '', text: '', tokens: [] }
+
 /** Whether an item is a task. The standard knows none without words, and takes its box for text. */
 function readTask(item: Tokens.ListItem) {
   const box = /^\[([ xX])\]\s*$/.exec(item.tokens[0]?.raw ?? '')
   if (item.task || !box) return item.task
   item.checked = box[1] !== ' '
-  item.tokens[0] = { type: 'paragraph', raw: '', text: '', tokens: [] }
+  item.tokens[0] = noText
   return true
 }
 
@@ -67,7 +69,7 @@ export const ListItem = (listItem: AnyExtension) =>
       const [first, ...others] = token.tokens ?? []
       // It is written where an empty item would change the line above.
       const isEmpty = first?.text === '&nbsp;'
-      return this.parent?.(isEmpty ? { ...token, tokens: others } : token, helpers) ?? []
+      return this.parent?.(isEmpty ? { ...token, tokens: [noText, ...others] } : token, helpers) ?? []
     },
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
       const { parentType, index = 0, meta } = context

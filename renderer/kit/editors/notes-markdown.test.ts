@@ -43,6 +43,12 @@ test('an item that begins with an empty line keeps what stands below that', () =
   expect(readNotes(editor)).toBe('1. One\n2. Two')
 })
 
+test('a heading keeps its line breaks, and a number sign at its end', () => {
+  const editor = edit('# One')
+  editor.commands.insertContentAt(4, [{ type: 'hardBreak' }, { type: 'text', text: 'in C #' }])
+  expect(edit(readNotes(editor)).getJSON().content?.[0]).toEqual(editor.getJSON().content?.[0])
+})
+
 test('keeps addresses in bold', () => {
   expect(keepsEverything('**ana@example.com** and ~~*www.example.com*~~')).toBe(true)
 })
@@ -62,6 +68,7 @@ test.each([
 
 test.each([
   '# no heading',
+  '#',
   '- no list',
   '+ no list',
   '1. no list',
@@ -120,8 +127,8 @@ test.each([
 })
 
 test.each([
-  ['an empty task at the end', ['taskList', 'taskItem'], ['One', ''], '- [ ] One'],
-  ['an only task', ['taskList', 'taskItem'], [''], ''],
+  ['an empty task at the end', ['taskList', 'taskItem'], ['One', ''], '- [ ] One\n- [ ]'],
+  ['an only task', ['taskList', 'taskItem'], [''], '- [ ]'],
   ['an empty item at the beginning', ['bulletList', 'listItem'], ['', 'Two'], '-\n- Two'],
   ['an empty number at the beginning', ['orderedList', 'listItem'], ['', 'Two'], '1.\n2. Two'],
 ])('%s doesn’t turn into text', (_, [list, item], lines, written) => {

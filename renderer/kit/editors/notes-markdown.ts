@@ -9,27 +9,34 @@ export function readNotes(editor: Editor) {
   return write(editor.storage.markdown.manager, editor.getJSON())
 }
 
-function write(markdown: MarkdownManager, { content = [], ...document }: JSONContent) {
+function write(markdown: MarkdownManager, document: JSONContent) {
+  const { content = [] } = linkAddresses(document)
   const end = content.findLastIndex(({ type, content }) => type !== 'paragraph' || content?.length)
   return markdown
-    .serialize({ ...document, content: content.slice(0, end + 1).map(linkAddresses) })
+    .serialize({ ...document, content: content.slice(0, end + 1) })
     .replace(/^\n+/, '')
     .trimEnd()
-    .replace(emptyTasks, '')
-    .trimEnd()
 }
-
-/** Without the blank that has just gone from their end they would be text. */
-const emptyTasks = /(?:(?:^|\n) *- \[[ x]\] *)+$/
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 
 /** A bare address becomes a link anyway when it is read; written as one, it keeps its underscores. */
 function linkAddresses(node: JSONContent): JSONContent {
   if (node.type === 'codeBlock' || !node.content) return node
-  const content = node.content.flatMap((child) => (child.text ? splitText(child) : linkAddresses(child)))
-  return { ...node, content: nestMarks(content) }
+  const content = node.content
+    .flatMap((child) => (child.text ? splitText(child) : linkAddresses(child)))
+    .filter((child) => !isEmptyQuote(child))
+  // Markdown has no line breaks there.
+  const start = content.findIndex((child) => !isBlank(child))
+  const end = content.findLastIndex((child) => !isBlank(child))
+  return { ...node, content: nestMarks(start < 0 ? [] : content.slice(start, end + 1)) }
 }
+
+/** One without words couldn't be read again. */
+const isEmptyQuote = ({ type, content = [] }: JSONContent) =>
+  type === 'blockquote' && content.every((part) => part.type === 'paragraph' && !part.content?.length)
+
+const isBlank = ({ type, text }: JSONContent) => type === 'hardBreak' || text?.trim() === ''
 
 function splitText(node: JSONContent): JSONContent[] {
   const { text = '', marks = [] } = node
@@ -63,6 +70,9 @@ const frontMatter = /^---\r?\n(?!\r?\n)/
 /** A bold link and a link in bold are the same. */
 const inlineTags = /(?:<\/?(?:a|strong|em|del|u)\b[^>]*>)+/g
 
+/** They show nowhere, and only the first letter typed takes them away. */
+const breaksAtEnd = /(<(?:p|li|t[dh]|h\d)\b[^>]*>)(?:<br>\s*)+|(?:<br>\s*)+(?=<\/(?:p|li|t[dh]|h\d)>)/g
+
 /** A text's HTML without what only spaces it out; undefined for notation that HTML doesn't show. */
 function structure({ instance }: MarkdownManager, text: string) {
   const standard = { ...instance.defaults, extensions: undefined, tokenizer: undefined }
@@ -70,6 +80,7 @@ function structure({ instance }: MarkdownManager, text: string) {
   if (frontMatter.test(text) || Object.keys(tokens.links).length) return undefined
   return instance
     .parser(tokens, standard)
+    .replace(breaksAtEnd, '$1')
     .replace(inlineTags, (tags: string) => tags.split(/(?=<)/).sort().join(''))
     .replace(/(<pre>.*?<\/pre>)|<\/?p>|&nbsp;|\s+/gs, (_: string, code?: string) => code ?? '')
 }
