@@ -36,6 +36,16 @@ test('one press answers, a second is ignored, and a refused answer leaves the qu
   expect(onAnswer).toHaveBeenLastCalledWith('Never')
 })
 
+test('an answer that its user takes back leaves the question open', async () => {
+  const shared = { options, disabled: false, onAnswer: async () => true }
+  const { render } = mount(<QuestionChoices {...shared} />)
+  await userEvent.click(row(/Late/))
+  render(<QuestionChoices {...shared} answer="Late" />)
+  expect(answered()).toEqual(['BLate'])
+  render(<QuestionChoices {...shared} />)
+  await expect.element(row(/Early/)).toBeEnabled()
+})
+
 test('several choices and own words go out together, and show with their letters', async () => {
   const onAnswer = vi.fn(async () => true)
   mount(<QuestionChoices options={options} disabled={false} onAnswer={onAnswer} multiSelect allowCustom />)

@@ -53,6 +53,13 @@ export function QuestionChoices({
   /** Set at once, where state would let a second press through. */
   const isSubmitting = useRef(false)
 
+  const [before, setBefore] = useState(answer)
+  if (answer !== before) {
+    setBefore(answer)
+    // It couldn't be sent, and its user has taken it back.
+    if (answer === undefined) setSubmitted(undefined)
+  }
+
   const shown = answer ?? submitted
   const isClosed = dismissed || movedOn
 
