@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { app } from '#renderer/app/app.ts'
 import { conversations } from '#renderer/conversations/conversations.ts'
 import { mount } from '#renderer/mount.test-support.ts'
@@ -8,7 +8,7 @@ import { useComposerDismissal } from './use-composer-dismissal.ts'
 const openMeeting = vi.fn()
 const choose = vi.fn()
 
-/** A list, the composer and an open menu, each 200 pixels high. */
+/** A list, the composer, an open menu and words, each 200 pixels high. */
 function Screen() {
   return (
     <div {...useComposerDismissal()}>
@@ -19,6 +19,7 @@ function Screen() {
       <div data-dialog-popover>
         <button type="button" style={{ width: 300, height: 200 }} onClick={choose} />
       </div>
+      <p style={{ height: 200 }} />
     </div>
   )
 }
@@ -26,6 +27,7 @@ function Screen() {
 const onList: [number, number] = [100, 100]
 const onComposer: [number, number] = [100, 300]
 const onMenu: [number, number] = [100, 500]
+const onWords: [number, number] = [100, 700]
 const isOpen = () => conversations().get().mobileComposers.library
 const isWriting = () => document.activeElement instanceof HTMLInputElement
 
@@ -63,20 +65,23 @@ test.each([
   expect(isOpen()).toBe(staysOpen)
 })
 
-test('in a chat a tap closes the keyboard, and counts as usual without one or in a menu', async () => {
+test('in a chat a tap closes the keyboard, and still works on a button or in a menu', async () => {
   app().go({ section: 'bots' })
-  await touch.press(onList)
-  await touch.lift()
-  await expect.poll(() => openMeeting).toHaveBeenCalledOnce()
-
-  document.querySelector('input')?.focus()
   document.documentElement.classList.add('mobile-keyboard-open')
+  onTestFinished(() => document.documentElement.classList.remove('mobile-keyboard-open'))
   await touch.press(onMenu)
   await touch.lift()
   await expect.poll(() => choose).toHaveBeenCalledOnce()
+
+  const field = document.querySelector('input')
+  field?.focus()
+  await touch.press(onWords)
+  await touch.lift()
+  expect(isWriting()).toBe(false)
+
+  field?.focus()
   await touch.press(onList)
   await touch.lift()
-  document.documentElement.classList.remove('mobile-keyboard-open')
+  await expect.poll(() => openMeeting).toHaveBeenCalledOnce()
   expect(isWriting()).toBe(false)
-  expect(openMeeting).toHaveBeenCalledOnce()
 })

@@ -5,27 +5,35 @@ import { conversations } from '#renderer/conversations/conversations.ts'
 
 /** Taps here belong to the composer, or to what lies over the page, and count as usual. */
 const tappable = '.composer-wrap, .mobile-chat-toggle, [data-dialog-popover], [role="dialog"]'
+const controls = 'button, a, input'
 const isTap = 10
 const isSwipe = 20
 
 type Gesture = { x: number; y: number; onComposer: boolean; moved: boolean }
 
-/** On the phone a tap beside the composer, or a swipe down on it, puts it and the keyboard away. */
+/**
+ * On the phone a tap beside the composer, or a swipe down on it, puts it and the keyboard away. In a conversation a
+ * button works all the same: the keyboard is still up from the last message when its answer brings one.
+ */
 export function useComposerDismissal() {
   const gesture = useRef<Gesture>(null)
 
+  function isChat() {
+    const { section, modal } = app().get()
+    return section === 'bots' && modal !== 'new'
+  }
+
   function isWatching(target: EventTarget) {
-    const place = app().get()
-    const isChat = place.section === 'bots' && place.modal !== 'new'
     const root = document.documentElement.classList
-    const canClose = isChat ? root.contains('mobile-keyboard-open') : conversations().isMobileComposerOpen()
+    const canClose = isChat() ? root.contains('mobile-keyboard-open') : conversations().isMobileComposerOpen()
     return canClose && app().isPhone() && !isInside(target, '.mobile-browser')
   }
 
+  const isUsable = (target: EventTarget) => isChat() && isInside(target, controls)
+
   function dismiss() {
-    const { section, modal } = app().get()
     const { blur, openMobileComposer } = conversations()
-    if (section !== 'bots' || modal === 'new') flushSync(() => openMobileComposer(false))
+    if (!isChat()) flushSync(() => openMobileComposer(false))
     blur()
   }
 
@@ -67,13 +75,15 @@ export function useComposerDismissal() {
       const start = gesture.current
       if (!start || start.moved || start.onComposer || isInside(event.target, tappable)) return
       gesture.current = null
-      take(event)
+      if (!isUsable(event.target)) take(event)
     },
     onClickCapture(event: MouseEvent) {
       if (!document.documentElement.classList.contains('web-app') || !isWatching(event.target)) return
       const moved = gesture.current?.moved
       gesture.current = null
-      if (!moved && !isInside(event.target, tappable)) take(event)
+      if (moved || isInside(event.target, tappable)) return
+      if (isUsable(event.target)) dismiss()
+      else take(event)
     },
   }
 }
