@@ -4,6 +4,7 @@ import { requestPath } from '#common/request-path.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { enqueueMessage, type MessageBody, messageOutbox } from '#renderer/data/outbox.ts'
+import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { onAttachmentStored, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
 import { createBotChanges } from './bot-changes.ts'
@@ -67,7 +68,7 @@ export function createConversations(app: App, services: Services) {
 
   /** After a control that is gone once it was pressed. On a phone the keyboard would come up unasked. */
   function goOnWriting() {
-    if (!app.isPhone()) services.focusComposer()
+    if (!app.isPhone() && !isMobileBrowser) services.focusComposer()
   }
 
   /** Takes dictation in a bot's conversation. What couldn't be transcribed stays there, like what is written. */

@@ -16,7 +16,7 @@ import { createPortal } from 'react-dom'
 import { splitReferences } from '#common/message-text/references.ts'
 import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
-import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { isMobileBrowser, isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { useEditorPlace } from '#renderer/kit/editors/use-editor-place.ts'
 import { arrival } from '../composer-handle.ts'
@@ -122,7 +122,9 @@ export function ComposerInput(props: ComposerInputProps) {
   useEffect(() => {
     const { view, state } = editor
     view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
-    if (!isPhoneLayout() && !arrival.isUnasked) view.focus()
+    // A phone's keyboard would come up unasked, and sideways leave nothing of the conversation.
+    const typesOnScreen = isPhoneLayout() || isMobileBrowser
+    if (!typesOnScreen && !arrival.isUnasked) view.focus()
     arrival.isUnasked = false
   }, [editor])
 
@@ -146,6 +148,8 @@ export function ComposerInput(props: ComposerInputProps) {
   const isChoosing = menu !== null && !menu.place
   useAttributes(editor, {
     'aria-label': label,
+    // A phone's keyboard says what its Enter does.
+    enterkeyhint: 'send',
     // While a menu follows the text, the field is what its keys go through.
     role: isChoosing ? 'combobox' : 'textbox',
     'aria-multiline': isChoosing ? undefined : true,

@@ -30,7 +30,7 @@ export function Sidebar() {
   function openBot(id: string | null) {
     if (!id) return go({ ...openedSection('meetings'), selected: null })
     go({ section: 'bots', selected: id })
-    conversations().focusComposer()
+    conversations().goOnWriting()
   }
 
   return (
