@@ -105,6 +105,16 @@ test('each address waits a minute for its next code, another one does not', asyn
   await expect.element(button('Resend code')).toBeEnabled()
 })
 
+test('the browser’s Back leads from the code to the address, not out of the app', async () => {
+  // The screens of other tests take their entries along only after a moment.
+  const entries = () => history.state?.screens ?? 0
+  await expect.poll(entries).toBe(0)
+  open({ email: 'mira@example.com', sentAt: now })
+  await expect.poll(entries).toBe(1)
+  history.back()
+  await expect.element(emailField).toHaveValue('mira@example.com')
+})
+
 test('a pasted code is taken whole, also over digits that stand there already', async () => {
   open({ email: 'mira@example.com', sentAt: now })
   backend.mockImplementation(() => Response.json({ msg: 'expired' }, { status: 403 }))

@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Translated } from '#renderer/data/translated.tsx'
 import { BrandLogo } from '#renderer/kit/brand-logo.tsx'
+import { BrowserBack } from '#renderer/kit/browser-back.tsx'
 import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { OnDemand } from '#renderer/kit/on-demand.tsx'
@@ -52,9 +53,12 @@ export function EmailCode(options: EmailCodeOptions) {
   return (
     <main className="sign-in" ref={page}>
       {step === 'code' && (
-        <IconButton className="back" title={t('Back')} disabled={busy} onClick={signIn.backToEmail}>
-          <ChevronLeft aria-hidden />
-        </IconButton>
+        <>
+          <BrowserBack leave={() => busy || signIn.backToEmail()} />
+          <IconButton className="back" title={t('Back')} disabled={busy} onClick={signIn.backToEmail}>
+            <ChevronLeft aria-hidden />
+          </IconButton>
+        </>
       )}
       <div className="box" key={step} data-direction={state.direction}>
         <span className="brand" role="img" aria-label="Tandelo">
