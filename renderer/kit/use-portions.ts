@@ -2,7 +2,7 @@ import { startTransition, useDeferredValue, useEffect, useMemo, useState } from 
 
 /**
  * The rows of a long list that are to be drawn: the first ones at once, then all others in portions, each small enough
- * that the page answers its user in between.
+ * that the page answers its user in between. Tells also whether these are all.
  */
 export function usePortions<Row>(rows: readonly Row[], first: number) {
   const [count, setCount] = useState(first)
@@ -12,7 +12,8 @@ export function usePortions<Row>(rows: readonly Row[], first: number) {
   useEffect(() => {
     if (!isWhole) startTransition(() => setCount(count + portion))
   }, [count, isWhole])
-  return useMemo(() => (isWhole ? latest : latest.slice(0, count)), [latest, count, isWhole])
+  const shown = useMemo(() => (isWhole ? latest : latest.slice(0, count)), [latest, count, isWhole])
+  return [shown, isWhole] as const
 }
 
 const portion = 300

@@ -46,7 +46,7 @@ export function ComposerMenuPopup({
   usePlaceAboveComposer(popup, view, menu)
   useClosing(popup, composer, view, !menu.place)
 
-  const shown = usePortions(options, firstOptions)
+  const [shown] = usePortions(options, firstOptions)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row may be highlighted in another list.
   useLayoutEffect(() => {
     popup.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })

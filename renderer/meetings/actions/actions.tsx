@@ -117,11 +117,12 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
     () => chooseActions(own, { filters, search, today, user, people }),
     [own, filters, search, today, user, people],
   )
-  const shown = usePortions(visible, firstRows)
+  const [shown, isWhole] = usePortions(visible, firstRows)
   // These rows follow a moment later, and so does what belongs to them.
   const followed = useDeferredValue(filters)
   // Whoever types reads on; rows that slide would be in the way.
-  const animates = !useDeferredValue(search)
+  const isSearched = Boolean(useDeferredValue(search))
+  const animates = isWhole && !isSearched
   // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one, and their names are translated.
   const groups = useMemo(() => groupActions(shown, followed), [shown, followed, today, locale])
 

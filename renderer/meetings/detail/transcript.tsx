@@ -94,7 +94,7 @@ type BlocksProps = Omit<BlockProps, 'segments'> & { blocks: readonly (readonly S
 
 /** The recording tells of its time several times a second, and only another passage changes anything here. */
 const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksProps) {
-  const shown = usePortions(blocks, firstBlocks)
+  const [shown] = usePortions(blocks, firstBlocks)
   // By their place in the meeting: what a search leaves stays in its part, and is not drawn anew.
   const parts = useMemo(
     () => Map.groupBy(shown, ([first]) => Math.floor((first?.index ?? 0) / partLength)),

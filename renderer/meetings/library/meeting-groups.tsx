@@ -29,15 +29,20 @@ export const MeetingGroups = memo(function MeetingGroups(props: GroupsProps) {
   const { meetings: all, found, directory, references, canRemove } = props
   const locale = useLocale()
   const timezone = deviceTimezone()
-  const shown = usePortions(all, firstRows)
+  const [shown, isWhole] = usePortions(all, firstRows)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the groups are known by their names, which are translated.
   const groups = useMemo(() => Map.groupBy(shown, ({ started_at }) => dateGroup(started_at)), [shown, locale])
   const isShown = ({ id }: Meeting) => found === undefined || found.has(id)
   return (
-    <MobileAnimatedList allSizes className="list-groups">
+    <MobileAnimatedList allSizes enabled={isWhole} className="list-groups">
       {[...groups].map(([label, rows]) => (
         // In another language or time zone every row reads otherwise.
-        <ListGroup key={`${locale} ${timezone} ${label}`} label={label} count={rows.filter(isShown).length}>
+        <ListGroup
+          key={`${locale} ${timezone} ${label}`}
+          label={label}
+          count={rows.filter(isShown).length}
+          animates={isWhole}
+        >
           {rows.map((meeting) => (
             <li key={meeting.id} className={isShown(meeting) ? 'meeting-item' : 'meeting-item missed'}>
               <MeetingRow

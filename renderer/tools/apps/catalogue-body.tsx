@@ -98,7 +98,7 @@ function AppRows({ apps, catalogue, isConnectedView, onOpen }: AppRowsProps) {
   const pending = useStore(catalogue.pending, ({ pending }) => pending)
   // Back from an app's page, its row is there at once, with what stands around it.
   const known = apps.findIndex(({ slug }) => slug === catalogue.lastOpened)
-  const shown = usePortions(apps, known + 1 + drawnAtOnce)
+  const [shown] = usePortions(apps, known + 1 + drawnAtOnce)
   return (
     <ul className="app-rows">
       {shown.map((app) => (
