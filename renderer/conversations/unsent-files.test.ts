@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { ownSignOut } from '#renderer/data/own-sign-out.ts'
 import { browserOutboxStorage } from '#renderer/data/queue-storage.ts'
 import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { keepUnsentFiles } from './unsent-files.ts'
@@ -38,6 +39,7 @@ test('a file that isn’t sent outlives a reload with its bytes, until its user 
   sessionStorage.clear()
   const last = await load()
   expect(last.names()).toEqual([])
+  ownSignOut('ada').write(true)
   last.end()
   await expect.poll(() => kept.load('ada')).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { endWith, watch } from '#renderer/app/watch.ts'
 import { deviceMemory, tabMemory } from '#renderer/data/device-memory.ts'
+import { ownSignOut } from '#renderer/data/own-sign-out.ts'
 import { browserOutboxStorage } from '#renderer/data/queue-storage.ts'
 import type { AttachmentDraft } from './attachments/attachment-drafts.ts'
 import type { Conversations } from './conversations.ts'
@@ -47,8 +48,12 @@ export async function keepUnsentFiles({ app, attachments }: Conversations) {
   }
 
   const load = () => storage.load(owner).catch(() => [])
-  // Also what tabs have left behind that were closed
-  endWith(signal, memory.forget, async () => forget((await load()).map(({ id }) => id)))
+  endWith(signal, async () => {
+    if (!ownSignOut(owner).read()) return
+    memory.forget()
+    // Also what tabs have left behind that were closed
+    forget((await load()).map(({ id }) => id))
+  })
   const left = memory.read() ?? []
   const stored = await load()
   if (signal.aborted) return

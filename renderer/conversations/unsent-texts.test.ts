@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { ownSignOut } from '#renderer/data/own-sign-out.ts'
 import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { keepUnsentTexts } from './unsent-texts.ts'
 
@@ -9,7 +10,7 @@ function load(user = 'ada') {
   return { write: conversations.setDraft, written: () => get().drafts, end }
 }
 
-test('a text that isn’t sent outlives a reload, and goes with its user', () => {
+test('a text that isn’t sent outlives a reload and a refused session, and goes with its user', () => {
   const { write } = load()
   write('otto', 'Book the')
   write('nora', 'Sent')
@@ -17,6 +18,11 @@ test('a text that isn’t sent outlives a reload, and goes with its user', () =>
   expect(load('ben').written()).toEqual({})
   const { written, end } = load()
   expect(written()).toEqual({ otto: 'Book the' })
+  // The service has ended the session, or the user has.
   end()
+  const next = load()
+  expect(next.written()).toEqual({ otto: 'Book the' })
+  ownSignOut('ada').write(true)
+  next.end()
   expect(load().written()).toEqual({})
 })

@@ -1,8 +1,9 @@
 import { watch } from '#renderer/app/watch.ts'
 import { deviceMemory, tabMemory } from '#renderer/data/device-memory.ts'
+import { ownSignOut } from '#renderer/data/own-sign-out.ts'
 import type { Conversations } from './conversations.ts'
 
-/** Keeps what is written and not sent yet while its user stays signed in, also when the page is loaded anew. */
+/** Keeps what is written and not sent yet until its user signs out, also when the page is loaded anew. */
 export function keepUnsentTexts({ app, store, get, set }: Conversations) {
   const { id, signal } = app.account
   if (!id) return
@@ -18,5 +19,5 @@ export function keepUnsentTexts({ app, store, get, set }: Conversations) {
   const left = memory.read()
   set(({ drafts }) => ({ drafts: { ...left, ...drafts } }))
   watch([store], signal, () => [get().drafts], keep)
-  signal.addEventListener('abort', memory.forget)
+  signal.addEventListener('abort', () => ownSignOut(id).read() && memory.forget())
 }

@@ -7,6 +7,7 @@ import { browserControl } from '#renderer/data/browser-control.ts'
 import { BACKEND_CONNECTION_ERROR, supabase } from '#renderer/data/client.ts'
 import { connectEvents, watchEvents } from '#renderer/data/events.ts'
 import { forgetAccounts } from '#renderer/data/forget-account.ts'
+import { ownSignOut } from '#renderer/data/own-sign-out.ts'
 import { t } from '#renderer/data/texts.ts'
 import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import { meetings } from '#renderer/meetings/meetings.ts'
@@ -18,7 +19,7 @@ import { keepPlace } from './keep-place.ts'
 export function followAccounts() {
   const endings = [
     forgetAccounts(),
-    eachAccount(({ signal, session }) => {
+    eachAccount(({ id, signal, session }) => {
       // First, because it decides whether the bots may be read.
       firstRun()
       keepPlace(app())
@@ -34,7 +35,12 @@ export function followAccounts() {
         watchEvents((event) => event === null && takeBackToast(t(BACKEND_CONNECTION_ERROR))),
       )
       // What was told to somebody is nobody else's business.
-      endWith(signal, () => toast.dismiss())
+      endWith(signal, () => {
+        toast.dismiss()
+        if (id && !ownSignOut(id).read()) {
+          toast.info(t('You’ll need to sign in again to use your Tandelo account.'))
+        }
+      })
     }),
   ]
   return () => {

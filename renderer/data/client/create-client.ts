@@ -3,6 +3,7 @@ import type { DesktopBridge } from '#bridge/contract.ts'
 import { AnswerError, statusOf } from '#common/answer-error.ts'
 import { messageOf } from '#common/message-of.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
+import { ownSignOut } from '../own-sign-out.ts'
 import { createRecordingAuthBridge } from '../recording-auth.ts'
 import { t } from '../texts.ts'
 import { isLate, lateError, timeLimits, within } from '../time-limits.ts'
@@ -114,7 +115,10 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
 
   function announceSession(changed: Session | null) {
     session = changed
-    if (session) hasSignedOut = false
+    if (session) {
+      hasSignedOut = false
+      ownSignOut(session.user.id).forget()
+    }
     for (const listener of sessionListeners) tellSession(listener)
   }
 
@@ -142,6 +146,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   /** Ends the session on this device. */
   function signOut() {
     hasSignedOut = true
+    if (session) ownSignOut(session.user.id).write(true)
     return supabase().auth.signOut({ scope: 'local' })
   }
 

@@ -1,0 +1,7 @@
+import { deviceMemory } from './device-memory.ts'
+
+/**
+ * Remembers for all tabs that a user has signed out, until they sign in again. Where it doesn't, the service has ended
+ * the session, and its user hasn't finished.
+ */
+export const ownSignOut = (user: string) => deviceMemory<true>(`signed-out:${user}`)
