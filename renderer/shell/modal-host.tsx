@@ -55,8 +55,8 @@ function OpenModal() {
               go({ section: 'bots', selected: id })
               focusComposer()
             }}
-            onHit={(hit) => openHit(hit)}
-            onDestination={(id) => openDestination(id)}
+            onHit={openHit}
+            onDestination={openDestination}
           />
         </Dialog>
       )}

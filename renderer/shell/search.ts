@@ -1,23 +1,13 @@
-import type { Attachment } from '#common/records/attachment.ts'
-import { type App, app } from '#renderer/app/app.ts'
+import { app } from '#renderer/app/app.ts'
 import { meetingTarget, openedSection } from '#renderer/app/place.ts'
 import { attachmentFrom } from '#renderer/conversations/attachments/attachment.ts'
 import { conversations } from '#renderer/conversations/conversations.ts'
 import { t } from '#renderer/data/texts.ts'
-
-type Hit = {
-  kind: string
-  id: string
-  bot_id?: string | null
-  meeting_id?: string | null
-  attachment?: Attachment | null
-}
+import type { Destination, SearchHit } from './search/search-rows.ts'
 
 /** Goes where a row of the search leads. */
-export function openHit(
-  { kind, id, bot_id, meeting_id, attachment }: Hit,
-  { bots, get, go, set, showError } = app(),
-) {
+export function openHit({ kind, id, bot_id, meeting_id, attachment }: SearchHit) {
+  const { bots, get, go, set, showError } = app()
   if (kind === 'file' && attachment) {
     const bot = bots.find(bot_id)
     if (!bot) return showError(t('The bot for this file is no longer available.'))
@@ -33,10 +23,8 @@ export function openHit(
   }
 }
 
-export function openDestination(
-  id: 'meetings' | 'action-items' | 'settings' | 'plugins',
-  { go, set }: Pick<App, 'go' | 'set'> = app(),
-) {
+export function openDestination(id: Destination) {
+  const { go, set } = app()
   if (id === 'settings' || id === 'plugins') return set({ modal: id })
   go(openedSection(id))
   conversations().goOnWriting()

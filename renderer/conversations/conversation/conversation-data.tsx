@@ -5,7 +5,6 @@ import {
   useEffect,
   useLayoutEffect,
   useMemo,
-  useRef,
   useState,
   useSyncExternalStore,
 } from 'react'
@@ -15,6 +14,7 @@ import { requestPath } from '#common/request-path.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { useChatHistory } from '#renderer/data/chat-history.ts'
 import { botOfPath, messageOutbox, type OutboxEntry } from '#renderer/data/outbox.ts'
+import { useLatest } from '#renderer/kit/use-latest.ts'
 import { transcript } from '../composer-handle.ts'
 import { conversations, useConversations } from '../conversations.ts'
 import { groupExchangeMessages } from '../exchanges/group-exchange-messages.ts'
@@ -99,10 +99,7 @@ export function ConversationProvider({ children }: { children: ReactNode }) {
   }, [isFollowing])
 
   const conversation = useSame({ history, hasNewest, stream, messages, outgoing, visible, rows })
-  const latest = useRef(conversation)
-  useLayoutEffect(() => {
-    latest.current = conversation
-  })
+  const latest = useLatest(conversation)
   const [getLatest] = useState(() => () => latest.current)
 
   return (

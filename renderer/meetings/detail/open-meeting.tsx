@@ -1,9 +1,8 @@
 import { StickyNote } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
-import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { app } from '#renderer/app/app.ts'
 import type { MeetingTarget } from '#renderer/app/place.ts'
-import { useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
@@ -19,9 +18,6 @@ import { leaveDeletedMeeting } from './leave-deleted-meeting.ts'
 import { MeetingDetail } from './meeting-detail.tsx'
 import './meeting-detail.css'
 
-const kinds = ['meetings', 'action-items', 'runs', 'recordings']
-const changesMeeting = ({ event_type }: ThreadEvent) => kinds.includes(event_type)
-
 type OpenMeetingProps = { target: MeetingTarget; references: ComposerReferences }
 
 /** Finds the meeting that the user opened: at the service, or still on this computer. */
@@ -32,7 +28,7 @@ export function OpenMeeting({ target, references }: OpenMeetingProps) {
   // The service hears of it when it has arrived there.
   const full = useLibraryResource(local ? null : library.meeting(id))
   const listed = useLibraryResource(library.meetings, true)
-  useLiveUpdates(full.refresh, changesMeeting)
+  useLiveUpdates(full.refresh, ofType('meetings', 'action-items', 'runs', 'recordings'))
 
   // What the list remembers counts until the service has answered: the meeting may have gone meanwhile.
   const saved = full.data === undefined ? listed.data?.find((meeting) => meeting.id === id) : full.data
