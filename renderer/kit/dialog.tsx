@@ -114,6 +114,10 @@ function focusFirst(panel: HTMLElement, focusInput: boolean) {
   ;(marked ?? field ?? button ?? panel).focus()
 }
 
+/** Toasts lie over the dialog, and Alt+T leads to them. */
+const isInToast = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('[data-sonner-toaster]') !== null
+
 function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => void) | undefined) {
   // Most keys only write text, and to look for another dialog takes its time on a long page.
   if (event.key !== 'Escape' && event.key !== 'Tab') return
@@ -130,5 +134,5 @@ function handleKey(event: KeyboardEvent, panel: HTMLElement, onClose: (() => voi
     event.preventDefault()
     event.stopPropagation()
     onClose?.()
-  } else keepTabInside(event, panel)
+  } else if (!isInToast(event.target)) keepTabInside(event, panel)
 }

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone, touch } from '#renderer/phone.test-support.ts'
 import '#renderer/styles/layers.css'
+import { Dialog } from './dialog.tsx'
 import { hapticsKey, mobileFeedback } from './phone/mobile-feedback.ts'
 import { takeBackToast } from './take-back-toast.ts'
 import { Toaster } from './toaster.tsx'
@@ -33,6 +34,22 @@ test('a toast follows the theme, with its action in inverted colours', async () 
   expect(colours.size).toBe(2)
   await userEvent.click(action)
   expect(retry).toHaveBeenCalledOnce()
+})
+
+test('the keyboard reaches a toast’s action also over a dialog', async () => {
+  mount(
+    <>
+      <Toaster duration={600_000} />
+      <Dialog title="Settings">
+        <input aria-label="Name" />
+      </Dialog>
+    </>,
+  )
+  await expect.element(page.getByLabelText('Name')).toHaveFocus()
+  toast.error('Not saved', { action: { label: 'Retry', onClick: () => {} } })
+  await expect.element(shown('Not saved')).toHaveAttribute('data-mounted', 'true')
+  await userEvent.keyboard('{Alt>}t{/Alt}{Tab}{Tab}')
+  await expect.element(page.getByText('Retry')).toHaveFocus()
 })
 
 test('what is told again while it is taken back stays', async () => {
