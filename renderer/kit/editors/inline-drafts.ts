@@ -47,8 +47,10 @@ export type DraftEntry = {
 }
 
 const autosaveDelay = 800
-const mostEntries = 300
 const entriesKept = 250
+const fewestToDrop = 300
+/** Thousands of fields may be on screen, none of which can be dropped: then the next look waits for a tenth more. */
+let mostEntries = fewestToDrop
 
 /** The drafts of all fields, oldest first. They outlive their editors; what is unsaved outlives the page, too. */
 export const drafts = new Map<string, DraftEntry>()
@@ -93,7 +95,10 @@ export function openDraft(key: string, value: string) {
     isHeldUp: false,
   }
   drafts.set(key, entry)
-  if (drafts.size > mostEntries) dropIdleDrafts()
+  if (drafts.size > mostEntries) {
+    dropIdleDrafts()
+    mostEntries = Math.max(fewestToDrop, drafts.size * 1.1)
+  }
   return entry
 }
 
