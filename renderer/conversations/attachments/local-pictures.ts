@@ -1,7 +1,8 @@
 import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
 
-const mostRemembered = 50
+/** Together: photos of many megabytes would fill the memory of a page that stays open for weeks. */
+const mostBytes = 100_000_000
 
 /** Pictures that this page has sent, by path, the latest used last: theirs need not be loaded back. */
 const remembered = new Map<string, Blob>()
@@ -16,8 +17,11 @@ export function localPicture(item: ShownAttachment) {
   if (!bytes) return undefined
   remembered.delete(item.path)
   remembered.set(item.path, bytes)
-  const [oldest] = remembered.keys()
-  if (remembered.size > mostRemembered && oldest !== undefined) remembered.delete(oldest)
+  let held = 0
+  for (const [path, { size }] of [...remembered].reverse()) {
+    held += size
+    if (held > mostBytes) remembered.delete(path)
+  }
   return addressOf(bytes)
 }
 
