@@ -9,6 +9,7 @@ import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
+import { Failure } from '#renderer/kit/failure.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { AttachmentCards } from './attachment-cards.tsx'
@@ -61,14 +62,11 @@ export function FilesLibrary({ bots }: { bots: readonly Pick<Bot, 'id'>[] }) {
         )}
       </div>
       {error && (
-        <div className="failure" role="alert">
-          <p>
+        <Failure retry={t('Retry files')} onRetry={() => void refresh()}>
+          <span>
             <strong>{t('Couldn’t load all files.')}</strong> {error}
-          </p>
-          <button type="button" className="button small" onClick={() => void refresh()}>
-            {t('Retry files')}
-          </button>
-        </div>
+          </span>
+        </Failure>
       )}
       {shown.length > 0 && <AttachmentCards items={shown} named />}
       {loading && <LoadingSpinner label={t('Loading files')} size={24} />}
