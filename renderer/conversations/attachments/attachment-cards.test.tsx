@@ -275,7 +275,7 @@ test('all shared files are found by name, and Escape closes a preview before the
     </Dialog>,
   )
   await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(files.length)
-  const search = page.getByRole('textbox', { name: 'Search files' })
+  const search = page.getByRole('searchbox', { name: 'Search files' })
   await search.fill(`  ${files[0]?.name.slice(0, 8).toUpperCase()} `)
   await expect.poll(() => document.querySelectorAll('.attachment-card').length).toBe(1)
   await search.fill('nothing like it')

@@ -1,4 +1,4 @@
-import { Files, Search, X } from 'lucide-react'
+import { Files } from 'lucide-react'
 import { useState } from 'react'
 import type { Attachment } from '#common/records/attachment.ts'
 import type { Bot } from '#common/records/bot.ts'
@@ -10,8 +10,8 @@ import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
-import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { SearchBox } from '#renderer/kit/search-box.tsx'
 import { AttachmentCards } from './attachment-cards.tsx'
 import { messageFiles } from './message-files.ts'
 import './files-library.css'
@@ -46,21 +46,13 @@ export function FilesLibrary({ bots }: { bots: readonly Pick<Bot, 'id'>[] }) {
   const shown = data.filter(({ name }) => name.toLocaleLowerCase(getLocale()).includes(wanted))
   return (
     <section className="files-library" aria-label={t('Files')}>
-      <div className="search">
-        <Search aria-hidden />
-        <input
-          className="text-input search"
-          value={query}
-          placeholder={t('Search files')}
-          aria-label={t('Search files')}
-          onChange={({ target }) => setQuery(target.value)}
-        />
-        {query && (
-          <IconButton className="small" title={t('Clear file search')} onClick={() => setQuery('')}>
-            <X aria-hidden />
-          </IconButton>
-        )}
-      </div>
+      <SearchBox
+        label={t('Search files')}
+        value={query}
+        onChange={({ target }) => setQuery(target.value)}
+        clearLabel={t('Clear file search')}
+        onClear={() => setQuery('')}
+      />
       {error && (
         <Failure retry={t('Retry files')} onRetry={() => void refresh()}>
           <span>
