@@ -85,6 +85,12 @@ test.each([
   expect(shown()).toEqual({ bots, isSaving: false, error })
 })
 
+test('an answer that is no list is told, and shown as a failure', async () => {
+  const routing = createTriggerRouting(async () => ({ items: [] }) as never)
+  expect(await routing.refresh()).toBe(false)
+  expect(routing.store.getState().error).toBe('Something went wrong. Please try again.')
+})
+
 test('while no list can be read, what was saved stays, and what may have been saved is looked up later', async () => {
   const { routing, faults, list, shown } = start(['nora'])
   void routing.refresh()

@@ -88,6 +88,9 @@ export function createTriggerRouting(api: Api) {
     try {
       const [bots, routes] = await Promise.all([api<Bot[]>('/bots'), api<TriggerRoute[]>('/triggers')])
       if (!isNewest()) return newest
+      if (!Array.isArray(bots) || !Array.isArray(routes)) {
+        throw new Error(t('Something went wrong. Please try again.'))
+      }
       set({ bots, routes, isLoading: false, error: '' })
       // What is being saved asks for a list of its own afterwards.
       for (const name of Object.keys(get().rows)) if (!rowOf(name).isSaving) settle(name)

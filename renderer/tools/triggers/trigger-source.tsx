@@ -88,7 +88,7 @@ export function TriggerSource(props: TriggerSourceProps) {
           />
         )}
       </div>
-      {account && !bots.length && (
+      {!unavailable && !bots.length && (
         <p className="after">{t('Create an AI teammate in chat to receive notifications.')}</p>
       )}
       {account && !isUsable && <p className="after">{t('Reconnect this account to add a trigger.')}</p>}
