@@ -1,4 +1,4 @@
-import { diff3Merge, diff3MergeRegions } from 'node-diff3'
+import { diff3Merge, diff3MergeRegions, type IUnstableRegion } from 'node-diff3'
 
 /** A long text has hundreds of blank lines. There, each belongs to the line after it. */
 const separators = [/\n/, /(?<!\n)\n/]
@@ -30,12 +30,18 @@ function mergeLines(mine: string[], original: string[], theirs: string[]) {
   return regions.flatMap(({ ok, conflict }) => ok ?? (conflict ? settle(conflict) : [])).join('\n')
 }
 
-function settle({ a: mine, o: original, b: theirs }: { a: string[]; o: string[]; b: string[] }) {
+type Conflict = { a: string[]; o: string[]; b: string[] }
+
+function settle({ a: mine, o: original, b: theirs }: Conflict): string[] {
   // Lines that were only added beside the changed ones are no other version of them.
-  return (
-    put(mine, original, theirs) ??
-    put(theirs, original, mine) ??
-    mergeWords(mine, original, theirs) ?? [...theirs, ...gap(theirs, mine), ...mine]
+  const settled =
+    put(mine, original, theirs) ?? put(theirs, original, mine) ?? mergeWords(mine, original, theirs)
+  if (settled) return settled
+  const isSameList = original.length > 1 && [mine, theirs].every(({ length }) => length === original.length)
+  if (!isSameList) return [...theirs, ...gap(theirs, mine), ...mine]
+  const at = (lines: string[], line: number) => lines.slice(line, line + 1)
+  return original.flatMap((_, line) =>
+    settle({ a: at(mine, line), o: at(original, line), b: at(theirs, line) }),
   )
 }
 
@@ -47,14 +53,29 @@ function mergeWords(...versions: [mine: string[], original: string[], theirs: st
   let merged = ''
   let [last, isApart] = ['', true]
   for (const region of diff3MergeRegions(mine, original, theirs)) {
-    if (!region.stable) return undefined
-    const text = region.bufferContent.join('')
-    if (region.buffer === 'o') isApart ||= /[\p{L}\p{N}\n]/u.test(text)
-    else if (isApart || region.buffer === last) [last, isApart] = [region.buffer, false]
+    const text = region.stable ? region.bufferContent.join('') : joinAdded(region)
+    // Lines that both have begun at one place stay two.
+    if (text === undefined || (!region.stable && /(?:^|\n)$/.test(merged))) return undefined
+    const by = region.stable ? region.buffer : 'both'
+    if (by === 'o') isApart ||= /[\p{L}\p{N}\n]/u.test(text)
+    else if (isApart || by === last) [last, isApart] = [by, false]
     else return undefined
     merged += text
   }
   return merged.split('\n')
+}
+
+/** What both have written on at one place, where one of them may have the other's already. */
+function joinAdded({ aContent, oContent, bContent }: IUnstableRegion<string>) {
+  const [mine, theirs] = [aContent.join(''), bContent.join('')]
+  if (oContent.length) return undefined
+  if (mine.startsWith(theirs)) return mine
+  if (theirs.startsWith(mine)) return theirs
+  // Whoever has begun a new line goes on there.
+  const [first, second] = theirs.includes('\n') ? [mine, theirs] : [theirs, mine]
+  if (first.includes('\n') && !second.startsWith('\n')) return undefined
+  const isOneWord = /[\p{Ll}\p{Lu}\p{N}]$/u.test(first) && /^[\p{Ll}\p{Lu}\p{N}]/u.test(second)
+  return first + (isOneWord ? ' ' : '') + second
 }
 
 /** Right below an item of a list, a line without a mark of its own would become part of that item. */

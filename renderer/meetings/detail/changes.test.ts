@@ -48,8 +48,7 @@ test('notes that two people write at once hold what both wrote', async () => {
 
   await changes.saveNotes(meeting, 'One, by Cem\n\nTwo\n\nThree', base)
   const { notes } = await stored()
-  expect(notes).toContain('One, by Ana')
-  expect(notes).toContain('One, by Cem')
+  expect(notes).toContain('One, by Ana, by Cem')
 })
 
 test('a save whose answer is lost has saved, and the next goes on from there', async () => {
