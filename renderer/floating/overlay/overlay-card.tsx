@@ -1,4 +1,4 @@
-import { Check, MicOff, Monitor, MonitorOff, Trash2, X } from 'lucide-react'
+import { Check, MicOff, Monitor, MonitorOff, Trash2, VolumeX, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { OverlayState, RecorderBridge } from '#bridge/contract.ts'
@@ -67,7 +67,10 @@ export function OverlayCard({ overlay, chat, recording, onWidth, onDrag, onEndPr
               disabled={!isChangeable(recording) || face === 'end-prompt'}
               onClick={() => overlay.toggleMenu('audio')}
             >
-              {recording.microphone ? <LevelMeter overlay={overlay} /> : <MicOff aria-hidden />}
+              {/* Either may still be off from the meeting before. */}
+              {!recording.microphone && <MicOff aria-hidden />}
+              {recording.microphone && !recording.systemAudio && <VolumeX aria-hidden />}
+              {recording.microphone && recording.systemAudio && <LevelMeter overlay={overlay} />}
             </button>
             {face === 'bar' && <RecordingButtons overlay={overlay} isPaused={recording.phase === 'paused'} />}
           </>
