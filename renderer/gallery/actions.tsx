@@ -111,6 +111,7 @@ export const actionScreens: Record<string, ReactElement> = {
       isSaved
       onConfirm={nothing}
       onClose={nothing}
+      onLeave={nothing}
       onInterrupted={nothing}
     />
   ),

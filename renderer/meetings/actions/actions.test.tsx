@@ -241,6 +241,23 @@ test('keeps the details that a phone could not save, and offers them again', asy
     .toContain('A long story')
 })
 
+test('keeps the details whose sheet a slip of the finger closed until its user gives them up', async () => {
+  await page.viewport(390, 844)
+  mount(screen)
+  const details = page.getByRole('textbox', { name: 'Details' })
+  const open = () => userEvent.click(page.getByRole('button', { name: 'Edit action details' }).last())
+  await open()
+  const { value } = details.element() as HTMLTextAreaElement
+  await userEvent.fill(details, 'Minutes of work')
+  history.back()
+  await expect.element(details).not.toBeInTheDocument()
+  await open()
+  await expect.element(details).toHaveValue('Minutes of work')
+  await userEvent.click(page.getByRole('button', { name: 'Close' }))
+  await open()
+  await expect.element(details).toHaveValue(value)
+})
+
 test('keeps the details that somebody was writing when they turned their phone', async () => {
   await page.viewport(390, 844)
   mount(screen)

@@ -10,6 +10,8 @@ type SheetProps = {
   isSaved: boolean
   onConfirm: (text: string) => void
   onClose: () => void
+  /** Left without a decision: by Back, a drag or a press beside the sheet. */
+  onLeave: (text: string) => void
   /** The sheet went by itself: a phone that is turned has another place for details. */
   onInterrupted: (text: string) => void
 }
@@ -20,6 +22,7 @@ export function MobileActionTextSheet({
   isSaved,
   onConfirm,
   onClose,
+  onLeave,
   onInterrupted,
 }: SheetProps) {
   useLocale()
@@ -44,6 +47,7 @@ export function MobileActionTextSheet({
       className="action-sheet"
       confirmLabel={t('Save')}
       onClose={decide(onClose)}
+      onLeave={decide(() => onLeave(text))}
       onConfirm={decide(() => onConfirm(text))}
       disabled={!isChanged && first.isSaved}
     >

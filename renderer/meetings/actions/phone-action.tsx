@@ -80,9 +80,16 @@ function Details({ action }: ActionRowProps) {
     (text, replaced) => actions.saveText(action, 'description', text, replaced),
   )
   const preview = plainTextPreview(draft.text)
+  /** What was typed when the sheet was left by a slip of the finger, for when it is opened again. */
+  const [aside, setAside] = useState<string>()
+
+  function close(left?: string) {
+    setOpen(false)
+    setAside(left === draft.text ? undefined : left)
+  }
 
   function confirm(text: string) {
-    setOpen(false)
+    close()
     draft.change(text)
     void draft.retry()
   }
@@ -102,10 +109,11 @@ function Details({ action }: ActionRowProps) {
       {draft.error && <SaveState draft={draft} />}
       {isOpen && (
         <MobileActionTextSheet
-          text={draft.text}
-          isSaved={!draft.dirty}
+          text={aside ?? draft.text}
+          isSaved={aside === undefined && !draft.dirty}
           onConfirm={confirm}
-          onClose={() => setOpen(false)}
+          onClose={close}
+          onLeave={close}
           onInterrupted={draft.change}
         />
       )}
