@@ -1,8 +1,9 @@
-import { Search, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { SearchBox } from '#renderer/kit/search-box.tsx'
 import './mobile-library-search.css'
 
 type MobileLibrarySearchProps = {
@@ -43,22 +44,18 @@ export function MobileLibrarySearch({
       </div>
       <div className="search" inert={!active} aria-hidden={!active}>
         {active && <PhoneBack leave={onClose} />}
-        <label>
-          <Search size={20} aria-hidden />
-          <input
-            ref={input}
-            type="search"
-            aria-label={t('Search')}
-            placeholder={t('Search…')}
-            autoComplete="off"
-            autoCapitalize="off"
-            value={query}
-            onChange={({ target }) => onQuery(target.value)}
-            onKeyDown={({ key, nativeEvent }) => {
-              if (key === 'Escape' && !nativeEvent.isComposing) onClose()
-            }}
-          />
-        </label>
+        <SearchBox
+          ref={input}
+          label={t('Search')}
+          placeholder={t('Search…')}
+          autoComplete="off"
+          autoCapitalize="off"
+          value={query}
+          onChange={({ target }) => onQuery(target.value)}
+          onKeyDown={({ key, nativeEvent }) => {
+            if (key === 'Escape' && !nativeEvent.isComposing) onClose()
+          }}
+        />
         <IconButton title={t('Close search')} onClick={onClose}>
           <X size={22} aria-hidden />
         </IconButton>
