@@ -32,6 +32,6 @@ export type AppNotice = {
   body: string
   /** Absent when the notice is about a meeting. */
   bot?: string
-  /** Message id; without a bot, the meeting's id. */
+  /** Message id; without a bot, the meeting's id. Empty when there is nothing to open. */
   id: string
 }

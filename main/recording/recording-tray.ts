@@ -105,7 +105,7 @@ export function createRecordingTray(
     },
     isInstalling: () => updater.state().installing,
   }
-  const starting = createStart(parts)
+  const starting = createStart(parts, (reason) => tell({ title: t('Recording did not start'), body: reason }))
   const meetingEnd = createMeetingEnd(parts, () => commands.run('stop'))
   const commands = createWidgetCommands(parts, { starting, meetingEnd })
   const live = createLiveMeetingRequests(parts)
@@ -123,6 +123,11 @@ export function createRecordingTray(
   const notices = createSystemNotices(electron)
   // Before the quit is held: whether the app stays open for want of an installer is the updater's to say.
   const updater = createUpdater(update, program)
+  /** In the window or, while that isn't in front, wherever the system has its notices. */
+  function tell(notice: { title: string; body: string }, id = '') {
+    const owner = controller.session?.owner ?? ''
+    if (!showAppNotice(program, { ...notice, owner, id })) notices.show(notice, { choose: mainWindow.show })
+  }
   const isRecording = () => state.preparing || controller.phase !== 'idle' || controller.active !== null
   const refreshAgenda = createAgendaRefresh(parts, notifications)
   icon.onPress(() => void refreshAgenda())
@@ -159,14 +164,12 @@ export function createRecordingTray(
     // The app is back at once after an update, and gives the browser back then.
     leaveBrowser: () => (updater.isRestarting() ? undefined : leaveBrowser()),
     tell() {
-      const { session, active, sending } = controller
+      const { active, sending } = controller
       const notice = {
         title: t('Saving recording…'),
         body: t('Tandelo closes once your recording is saved.'),
       }
-      const id = active?.id ?? sending[0] ?? ''
-      if (!showAppNotice(program, { ...notice, owner: session?.owner ?? '', id }))
-        notices.show(notice, { choose: mainWindow.show })
+      tell(notice, active?.id ?? sending[0])
     },
     end() {
       state.quitting = true

@@ -12,8 +12,8 @@ type Parts = {
   meetings: Pick<Meetings, 'set' | 'agenda'>
 }
 
-/** Shows a notice inside the page; `open` follows it. */
-type ShowNotice = (notice: AppNotice, bot: ReturnType<App['bots']['find']>, open: () => void) => unknown
+/** Shows a notice inside the page; `open` follows it, where it leads anywhere. */
+type ShowNotice = (notice: AppNotice, bot: ReturnType<App['bots']['find']>, open?: () => void) => unknown
 
 /** The assistant that writes about all meetings has no conversation here. */
 const insights = 'ai-insights'
@@ -85,11 +85,13 @@ export function createDesktopEvents(
     if (notice.owner !== app.account.id || notice.bot === insights) return
     // Its user is reading that meeting's notes.
     if (!notice.bot && notice.id === app.get().meetingTarget?.id) return
-    showNotice(notice, app.bots.find(notice.bot), () => {
+    const open = () => {
       if (notice.owner !== parts().app.account.id) return
       if (notice.bot) openMessage({ bot: notice.bot, id: notice.id })
       else arriveAt({ section: 'meetings', meetingTarget: meetingTarget(notice.id) })
-    })
+    }
+    // Of a recording that didn't start there is nothing to see.
+    showNotice(notice, app.bots.find(notice.bot), notice.id ? open : undefined)
   }
 
   function openMessage(target: NotificationTarget) {

@@ -43,6 +43,26 @@ test('a computer that can’t record says so, and goes on', async () => {
   })
 })
 
+test('why a recording didn’t start is told, unless something of it waits and says so itself', async () => {
+  const { parts, controller, engine } = await pretendRecording()
+  const tell = vi.fn()
+  const { start } = createStart(parts, tell)
+  const { start: record } = engine
+  vi.spyOn(engine, 'start')
+    .mockRejectedValueOnce(new Error('The disk is full'))
+    .mockImplementationOnce(async (recording) => {
+      await record(recording)
+      throw new Error('The helper is gone')
+    })
+  await start()
+  expect(controller.pending).toEqual([])
+  await start()
+  expect(controller.pending).toMatchObject([{ error: 'The helper is gone' }])
+  await start()
+  expect(controller.phase).toBe('recording')
+  expect(tell.mock.calls).toEqual([['The disk is full']])
+})
+
 test('recording a screen that isn’t allowed opens the settings, and records nothing', async () => {
   const { parts, controller, access, allowed, state, clock, update } = await pretendRecording()
   allowed.video = false

@@ -16,8 +16,8 @@ type StartRequest = {
   countdown?: boolean
 }
 
-/** Starts recordings, after making sure that the system allows them. */
-export function createStart(parts: RecordingParts) {
+/** Starts recordings, after making sure that the system allows them. Tells why one of which nothing is left has failed. */
+export function createStart(parts: RecordingParts, tellFailure: (reason: string) => void = () => {}) {
   const { platform, state, controller, engine, detection, access, clock } = parts
   const { detector } = detection
 
@@ -75,6 +75,7 @@ export function createStart(parts: RecordingParts) {
     if (parts.isInstalling() || !isStillFor(owner) || !isWanted) return
     const best = bestTitle(title)
     await controller.start(best.title, best.source, countdown)
+    if (!controller.active && controller.error) throw new Error(controller.error)
   }
 
   /** Does nothing while something runs or is being prepared. A failure shows as the recording's error. */
@@ -89,7 +90,10 @@ export function createStart(parts: RecordingParts) {
     try {
       await prepare({ video, auto, owner, title, countdown })
     } catch (error) {
-      controller.error = messageOf(error)
+      const reason = messageOf(error)
+      controller.error = reason
+      // One that waits on this computer has a notice of its own.
+      if (!controller.pending.some((recording) => recording.error === reason)) tellFailure(reason)
     } finally {
       state.preparing = false
       parts.update()
