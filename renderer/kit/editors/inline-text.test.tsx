@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
@@ -52,6 +52,19 @@ test('the caret stays beside its words when somebody else changes the text', asy
   await expect.element(field).toHaveValue('Zero, One two three')
   await userEvent.keyboard('!')
   await expect.element(field).toHaveValue('Zero, One! two three')
+})
+
+test('a word in the making stays one when somebody else changes the text', async () => {
+  const save = vi.fn<SaveDraft>(async () => {})
+  const title = (value: string) => <InlineText draftKey="title" value={value} label="Title" save={save} />
+  const { render } = mount(title('One'))
+  await field.click()
+  await userEvent.keyboard('{End}')
+  await cdp().send('Input.imeSetComposition', { text: 'かい', selectionStart: 2, selectionEnd: 2 })
+  await expect.poll(() => save.mock.calls).toEqual([['Oneかい', 'One']])
+  render(title('Our Oneかい'))
+  await cdp().send('Input.insertText', { text: '会議' })
+  await expect.element(field).toHaveValue('One会議')
 })
 
 test('a failed save says why and can be repeated', async () => {

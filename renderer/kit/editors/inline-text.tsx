@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { DatePickerButton } from './date-picker-button.tsx'
 import type { SaveDraft } from './inline-drafts.ts'
@@ -41,7 +41,11 @@ function Field({
   title = value || placeholder,
   placeholderIcon,
 }: InlineTextProps & { placeholder: string }) {
-  const draft = useInlineDraft(draftKey, value, save)
+  // A text that changed under an input method would get its half-written word twice.
+  const [isComposing, setComposing] = useState(false)
+  const [shownValue, setShownValue] = useState(value)
+  if (!isComposing && shownValue !== value) setShownValue(value)
+  const draft = useInlineDraft(draftKey, shownValue, save)
 
   if (type === 'date' && displayValue)
     return (
@@ -79,6 +83,8 @@ function Field({
         enterKeyHint="done"
         // It is one line, however many it takes to show it.
         onChange={(event) => draft.change(event.target.value.replace(/\s*\n\s*/g, ' '))}
+        onCompositionStart={() => setComposing(true)}
+        onCompositionEnd={() => setComposing(false)}
         onBlur={() => void draft.flush()}
         data-discards-by-escape
         onKeyDown={(event) => {
