@@ -9,9 +9,9 @@ import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
-import { Failure } from '#renderer/kit/failure.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { SearchBox } from '#renderer/kit/search-box.tsx'
+import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { AttachmentCards } from './attachment-cards.tsx'
 import { messageFiles } from './message-files.ts'
 import './files-library.css'
@@ -54,11 +54,9 @@ export function FilesLibrary({ bots }: { bots: readonly Pick<Bot, 'id'>[] }) {
         onClear={() => setQuery('')}
       />
       {error && (
-        <Failure retry={t('Retry files')} onRetry={() => void refresh()}>
-          <span>
-            <strong>{t('Couldn’t load all files.')}</strong> {error}
-          </span>
-        </Failure>
+        <StatusLine tone="danger" action={t('Retry files')} onAction={() => void refresh()}>
+          <strong>{t('Couldn’t load all files.')}</strong> {error}
+        </StatusLine>
       )}
       {shown.length > 0 && <AttachmentCards items={shown} named />}
       {loading && <LoadingSpinner label={t('Loading files')} size={24} />}

@@ -14,6 +14,7 @@ import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
+import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { activeOption, type NewChatOption, newChatOptions } from './new-chat-options.ts'
@@ -159,11 +160,7 @@ export function NewChat(props: NewChatProps) {
                 ))}
               </div>
             )}
-            {error && (
-              <p role="alert" className="error-banner">
-                {error}
-              </p>
-            )}
+            {error && <StatusLine tone="danger">{error}</StatusLine>}
           </div>
         </div>
       </header>

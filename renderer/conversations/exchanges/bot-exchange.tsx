@@ -8,6 +8,7 @@ import { requestPath } from '#common/request-path.ts'
 import { account } from '#renderer/data/account.ts'
 import { watchUpdates } from '#renderer/data/events.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { isSameDay, messageDate } from '../message-date.ts'
 import { ExchangeEntry, senderLabel } from './exchange-entry.tsx'
 import { createExchangeHistory } from './exchange-history.ts'
@@ -88,11 +89,7 @@ export function BotExchange({ bots, botId, peer, onOpen, onClose, mobile = false
 
   return (
     <section className="bot-exchange" aria-label={t('Bot exchange transcript')}>
-      {error && (
-        <p className="error-banner" role="alert">
-          {error}
-        </p>
-      )}
+      {error && <StatusLine tone="danger">{error}</StatusLine>}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
       <div ref={scroller} className="messages" tabIndex={0} onScroll={watchPlace}>
         <div>
