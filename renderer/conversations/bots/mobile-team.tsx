@@ -1,4 +1,4 @@
-import { Pin, PinOff, X } from 'lucide-react'
+import { Pin, PinOff } from 'lucide-react'
 import { useId, useState } from 'react'
 import { toast } from 'sonner'
 import { useStore } from 'zustand'
@@ -6,11 +6,11 @@ import { messageOf } from '#common/message-of.ts'
 import type { Bot } from '#common/records/bot.ts'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
-import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MobileAnimatedList } from '#renderer/kit/mobile-animated-list.tsx'
 import { SwipeReference } from '#renderer/kit/phone/swipe-reference.tsx'
 import { takeLostFocus } from '#renderer/kit/return-focus.ts'
+import { StatusLine } from '#renderer/kit/status-line.tsx'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import { isSameDay } from '../message-date.ts'
 import { BotChatPreview } from './bot-chat-preview.tsx'
@@ -80,12 +80,9 @@ export function MobileTeam({
             />
           )}
           {error && (
-            <div className="error-banner" role="alert">
-              <p>{error}</p>
-              <IconButton className="small" title={t('Dismiss error')} onClick={() => setError('')}>
-                <X aria-hidden />
-              </IconButton>
-            </div>
+            <StatusLine tone="danger" dismissLabel={t('Dismiss error')} onDismiss={() => setError('')}>
+              {error}
+            </StatusLine>
           )}
           {section ? (
             <MobileAnimatedList as="ul" aria-label={t('Bots')}>
