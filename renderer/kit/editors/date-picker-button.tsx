@@ -26,6 +26,8 @@ export function DatePickerButton({ value, children, onChange, label, ...rest }: 
       <input
         ref={input}
         type="date"
+        // Nothing for the browser to keep, as with the texts beside it.
+        autoComplete="off"
         // The year 2026 begins as the year 2 while it is typed.
         min="1000-01-01"
         aria-label={label}

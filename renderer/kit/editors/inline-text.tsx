@@ -108,7 +108,8 @@ export function WrappingField(props: ComponentProps<'textarea'> & { value: strin
   return (
     <span className="line">
       <span aria-hidden>{props.value || props.placeholder}</span>
-      <textarea ref={field} rows={1} cols={1} {...props} />
+      {/* Browsers would copy the text of each field with every entry of their history: thousands take 80 ms. */}
+      <textarea ref={field} rows={1} cols={1} autoComplete="off" {...props} />
     </span>
   )
 }

@@ -46,6 +46,8 @@ export function ActionState({ action }: { action: ActionItem }) {
       <input
         type="checkbox"
         className="checkbox"
+        // Nothing for the browser to keep, as with the texts beside it.
+        autoComplete="off"
         aria-label={t('Complete {{v0}}', { v0: content })}
         // Disabled it would lose the focus.
         aria-disabled={isWaiting}
