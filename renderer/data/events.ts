@@ -1,3 +1,3 @@
 export { connectEvents } from './events/connect-events.ts'
 export { watchEvents } from './events/event-bus.ts'
-export { ofType, useLiveUpdates, watchUpdates } from './events/live-updates.ts'
+export { ofType, useLiveUpdates, watchUpdates, whileSeen } from './events/live-updates.ts'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { publishEvent, watchEvents } from './event-bus.ts'
-import { useLiveUpdates, watchUpdates } from './live-updates.ts'
+import { useLiveUpdates, watchUpdates, whileSeen } from './live-updates.ts'
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -39,6 +39,24 @@ it.each([
   expect(refresh.mock.calls).toEqual([[batch]])
   await vi.advanceTimersByTimeAsync(1_000)
   expect(refresh).toHaveBeenCalledOnce()
+  stop()
+})
+
+it('leaves what only its viewer needs until the page is seen again', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const refresh = vi.fn()
+  const stop = watchUpdates(
+    refresh,
+    whileSeen(() => true),
+  )
+  publishEvent(a)
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(refresh).not.toHaveBeenCalled()
+  hidden.mockRestore()
+  // As the feed tells it then.
+  publishEvent(null)
+  await vi.advanceTimersByTimeAsync(100)
+  expect(refresh.mock.calls).toEqual([[null]])
   stop()
 })
 

@@ -15,6 +15,12 @@ export const ofType =
   ({ event_type }) =>
     types.includes(event_type)
 
+/** For what nobody but its viewer needs. Once the page is seen again, everything is read anew in any case. */
+export const whileSeen =
+  (matches: EventFilter): EventFilter =>
+  (event) =>
+    !document.hidden && matches(event)
+
 /**
  * Refreshes once for each burst of matching events, and never twice at a time. With `initial`, also once at the
  * start. A refresh that fails waits for the next event.

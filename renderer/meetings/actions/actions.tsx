@@ -2,7 +2,7 @@ import { ListChecks } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
-import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates, whileSeen } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
@@ -87,7 +87,7 @@ export function Actions({ references, group }: LibraryScreenProps) {
   )
 }
 
-const changesActions = ofType('meetings', 'action-items', 'people', 'runs', 'recordings')
+const changesActions = whileSeen(ofType('meetings', 'action-items', 'people', 'runs', 'recordings'))
 
 /** As many as a tall window shows: they come first, all others a moment later. */
 const firstRows = 40

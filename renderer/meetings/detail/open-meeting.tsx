@@ -2,7 +2,7 @@ import { StickyNote } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { app } from '#renderer/app/app.ts'
 import type { MeetingTarget } from '#renderer/app/place.ts'
-import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates, whileSeen } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
@@ -28,7 +28,7 @@ export function OpenMeeting({ target, references }: OpenMeetingProps) {
   // The service hears of it when it has arrived there.
   const full = useLibraryResource(local ? null : library.meeting(id))
   const listed = useLibraryResource(library.meetings, true)
-  useLiveUpdates(full.refresh, ofType('meetings', 'action-items', 'runs', 'recordings'))
+  useLiveUpdates(full.refresh, whileSeen(ofType('meetings', 'action-items', 'runs', 'recordings')))
 
   // What the list remembers counts until the service has answered: the meeting may have gone meanwhile.
   const saved = full.data === undefined ? listed.data?.find((meeting) => meeting.id === id) : full.data

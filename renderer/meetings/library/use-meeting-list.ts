@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
-import { ofType, useLiveUpdates } from '#renderer/data/events.ts'
+import { ofType, useLiveUpdates, whileSeen } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { useDirectory } from '../people/use-directory.ts'
 import { listMeetings } from './meeting-list.ts'
 
-const changesLibrary = ofType('meetings', 'action-items', 'runs', 'recordings')
+const changesLibrary = whileSeen(ofType('meetings', 'action-items', 'runs', 'recordings'))
 
 /** Every meeting of the library, and who was in them. */
 export function useMeetingList() {
