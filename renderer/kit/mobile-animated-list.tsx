@@ -12,6 +12,7 @@ import { reducedMotion } from './reduced-motion.ts'
 
 type MobileAnimatedListProps = HTMLAttributes<HTMLElement> & {
   as?: ElementType
+  /** Nothing moves while this is false, nor with the change that turns it on or off. */
   enabled?: boolean
   /** Animates on every layout instead of the phone's alone. */
   allSizes?: boolean

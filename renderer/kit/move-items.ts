@@ -27,6 +27,12 @@ export function placesOf(list: HTMLElement): Places {
  * grows and shrinks with them, so that nothing jumps that stands below it.
  */
 export function moveItems(list: HTMLElement, before: Places) {
+  const known = new Set(before.items)
+  const come = [...list.children].filter((item) => !known.has(item) && !leaving.has(item))
+  const gone = before.items.filter((item) => !item.isConnected)
+  // Nobody could follow more with their eyes. And whoever looks past the list's end sees none of them.
+  if (come.length + gone.length > 40 || before.edge.bottom < 0) return
+
   const stayed = [...before.seen].filter(([item]) => item.parentNode === list)
   const former = [growing.get(list), ...stayed.map(([item]) => moving.get(item))]
   for (const animation of former.flat()) animation?.cancel()
@@ -47,7 +53,6 @@ export function moveItems(list: HTMLElement, before: Places) {
   if (isSideBySide) growing.set(list, resize(list, before.edge, now.edge))
   const end = now.items.at(-1)?.getBoundingClientRect().bottom ?? 0
   const isEndInView = end < innerHeight && end <= now.edge.bottom
-  const known = new Set(before.items)
   for (const [item, place] of now.seen) {
     if (known.has(item) || place.top > innerHeight) continue
     // Where a list runs out of view, room that is still to come would show for a moment what belongs further down.
