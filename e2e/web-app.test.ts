@@ -75,8 +75,9 @@ test('after a reload, bots and a conversation show from the device before the se
   await page.reload()
   await newest.waitFor()
   for (const route of ['/bots', `/bots/${id}/messages`]) {
-    const asked = service.requests().filter(({ path }) => path.split('?', 1)[0]?.endsWith(route))
-    expect(asked.at(-1)?.status).toBeUndefined()
+    const asked = () => service.requests().filter(({ path }) => path.split('?', 1)[0]?.endsWith(route))
+    // The page may show what it knows before it has asked at all.
+    await expect.poll(() => asked().at(-1)?.status).toBeUndefined()
   }
   service.release()
 })
