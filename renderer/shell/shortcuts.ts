@@ -6,13 +6,12 @@ export function listenToShortcuts(parts = () => ({ app: app(), conversations: co
   function press(event: KeyboardEvent) {
     const key = event.key.toLowerCase()
     const isCommand = event.metaKey || event.ctrlKey
+    const change = isCommand ? shortcutChange(key, event.shiftKey) : undefined
     // Most keys only write text, and looking for a confirmation takes its time on a long page.
-    if (!isCommand && key !== 'escape') return
+    if (!change && (isCommand || key !== 'escape')) return
     // A confirmation, or whoever took the key first, comes before everything here.
     if (event.defaultPrevented || event.isComposing || document.querySelector('[role="alertdialog"]')) return
-    if (!isCommand) return leave()
-    const change = shortcutChange(key, event.shiftKey)
-    if (!change) return
+    if (!change) return leave()
     event.preventDefault()
     parts().app.set({ accountMenu: false, ...change })
   }
