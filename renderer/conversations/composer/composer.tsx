@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, AtSign, Hash, X } from 'lucide-react'
-import { useSyncExternalStore } from 'react'
+import { memo, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import type { Bot } from '#common/records/bot.ts'
 import { app, useApp } from '#renderer/app/app.ts'
@@ -42,7 +42,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   useLocale()
   const place = useApp((current) => current)
   const state = useConversations((current) => current)
-  const { history, hasNewest, outgoing, visible } = useConversation()
+  const { outgoing, visible } = useConversation()
   const {
     attachments,
     sending: sends,
@@ -101,19 +101,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   return (
     <div className="composer-wrap" ref={measureComposer}>
       {inLibrary && <LibraryFailures bot={bot.id} />}
-      {place.section === 'bots' && (history.showScrollToBottom || !hasNewest) && (
-        <IconButton
-          className="scroll-to-bottom"
-          title={t('Scroll to bottom')}
-          onClick={() => {
-            app().set({ messageTarget: null })
-            history.scrollToBottom(true)
-            goOnWriting()
-          }}
-        >
-          <ArrowDown aria-hidden />
-        </IconButton>
-      )}
+      <ScrollToBottom />
       <div className={classes.filter(Boolean).join(' ')}>
         {!inLibrary && <ComposerStrips bot={bot} />}
         {attached.length > 0 && (
@@ -257,6 +245,27 @@ function LiveMeetingButton({ bot, disabled }: { bot: string; disabled: boolean }
     </PersonTooltip>
   )
 }
+
+/** Has nothing to do with what is typed, so it isn't drawn anew for each key. */
+const ScrollToBottom = memo(function ScrollToBottom() {
+  useLocale()
+  const section = useApp((place) => place.section)
+  const { history, hasNewest } = useConversation()
+  if (section !== 'bots' || (hasNewest && !history.showScrollToBottom)) return null
+  return (
+    <IconButton
+      className="scroll-to-bottom"
+      title={t('Scroll to bottom')}
+      onClick={() => {
+        app().set({ messageTarget: null })
+        history.scrollToBottom(true)
+        conversations().goOnWriting()
+      }}
+    >
+      <ArrowDown aria-hidden />
+    </IconButton>
+  )
+})
 
 /** Library messages with files that failed; their conversation isn't on screen to say so. */
 function LibraryFailures({ bot }: { bot: string }) {
