@@ -20,7 +20,7 @@ export function installStopwatch() {
         observer.disconnect()
         resolve()
       })
-      observer.observe(document, { childList: true, subtree: true, attributeFilter: ['hidden'] })
+      observer.observe(document, { childList: true, subtree: true, attributeFilter: ['class'] })
     })
   }
 
