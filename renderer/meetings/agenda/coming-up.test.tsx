@@ -57,7 +57,10 @@ test('on a phone a swipe or an arrow turns to the next page', async () => {
 
   const strip = place.querySelector('.agenda-pager')?.getBoundingClientRect()
   const y = (strip?.top ?? 0) + 40
-  await touch.drag([340, y], [60, y])
+  await touch.drag([340, y], [62, y])
+  // Lifted at rest: a pretended finger would throw the strip faster than any real one.
+  await new Promise((done) => setTimeout(done, 100))
+  await touch.move([60, y])
   await touch.lift()
   await shows('Day 3', 'Day 4', 'Day 5')
 
