@@ -37,7 +37,7 @@ export type * from './records/update.ts'
 
 export type Unsubscribe = () => void
 
-export type DesktopConfig = {
+type DesktopConfig = {
   /** Base of the application API, without a trailing slash. */
   apiUrl: string
   /** The app's version. */

@@ -14,7 +14,7 @@ export const locales = [
   { code: 'tr', name: 'Türkçe', english: 'Turkish' },
 ] as const
 
-export type Locale = (typeof locales)[number]
+type Locale = (typeof locales)[number]
 export type LocaleCode = Locale['code']
 /** What a user chose: a language, or to follow the system. */
 type AppLanguage = LocaleCode | 'system'

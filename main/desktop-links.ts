@@ -1,7 +1,7 @@
 import { systemClock } from './clock.ts'
 
 /** What the web app asks of the desktop app: to record now, or to apply a calendar event's recording. */
-export type DesktopRecordingRequest = {
+type DesktopRecordingRequest = {
   /** Fresh for each request, so that a link counts once. */
   id: string
   owner: string

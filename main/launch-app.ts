@@ -16,7 +16,7 @@ import { createStateFile } from './state-file.ts'
 import { hasUpdateFeed, type UpdateService } from './updates/updater.ts'
 import { createWindowMessages } from './window-messages.ts'
 
-export type Surroundings = {
+type Surroundings = {
   env: NodeJS.ProcessEnv
   platform: NodeJS.Platform
   settings: BuildSettings

@@ -147,7 +147,7 @@ export function answerAsTool(tool: string, args: readonly string[], shown: Retur
 }
 
 /** The file through which the tools, which are programs of their own, hear of the call. */
-export const playedCallFile = () => process.env.TANDELO_PLAYED_CALL
+const playedCallFile = () => process.env.TANDELO_PLAYED_CALL
 
 /** Undefined while there is none. */
 export function readPlayedCall(file = playedCallFile()): PlayedCall | undefined {

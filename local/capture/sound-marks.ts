@@ -8,7 +8,7 @@ import { once } from 'node:events'
 
 export type Track = 'system' | 'microphone'
 /** `at` is where the second begins in the sound that was read, in seconds. */
-export type Mark = { second: number; at: number }
+type Mark = { second: number; at: number }
 
 export const sampleRate = 16_000
 

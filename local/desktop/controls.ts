@@ -11,7 +11,7 @@ import { trays } from './tray.ts'
 import { windows } from './windows.ts'
 
 /** What a person or the system can see of the app and do to it, beside its pages. */
-export const controls = {
+const controls = {
   browserAddress: readBrowserAddress,
   windows: () =>
     windows.all().map((window) => ({

@@ -12,7 +12,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 
-export type Launch = { argv: string[]; workingDirectory: string; additionalData: unknown }
+type Launch = { argv: string[]; workingDirectory: string; additionalData: unknown }
 
 /**
  * Lets one process per folder run. A later one hands over how it was launched and learns that it isn't the

@@ -4,7 +4,7 @@ import { makeBot } from './application-api/bots.ts'
 import type { ServiceContext } from './context.ts'
 import type { Account } from './world.ts'
 
-export type Provisioning = { status: 'running' | 'failed' | 'ready'; bot_id?: string; error?: string }
+type Provisioning = { status: 'running' | 'failed' | 'ready'; bot_id?: string; error?: string }
 
 const path = '/account/provisioning'
 /** In milliseconds, at the bots' usual pace: long enough to be seen. */

@@ -204,10 +204,10 @@ export class MeetingNotifications {
 }
 
 /** The same meeting at another time is worth another reminder. */
-export const reminderKey = ({ id, start }: Pick<CalendarEvent, 'id' | 'start'>) => `${id}:${start}`
+const reminderKey = ({ id, start }: Pick<CalendarEvent, 'id' | 'start'>) => `${id}:${start}`
 
 /** Whether an online meeting starts within the next minute. */
-export function reminderDue({ allDay, meetingUrl, start }: CalendarEvent, now: number) {
+function reminderDue({ allDay, meetingUrl, start }: CalendarEvent, now: number) {
   const ahead = Date.parse(start) - now
   return !allDay && Boolean(meetingUrl) && ahead > 0 && ahead <= minute
 }

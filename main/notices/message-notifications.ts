@@ -12,7 +12,7 @@ const longestTitle = 100
 const text = (value: unknown) => (typeof value === 'string' && value ? value : undefined)
 
 /** A bot's picture at the size in which notices show it; undefined when it isn't one. */
-export function notificationAvatar({ nativeImage }: Pick<Electron, 'nativeImage'>, avatar: unknown) {
+function notificationAvatar({ nativeImage }: Pick<Electron, 'nativeImage'>, avatar: unknown) {
   if (typeof avatar !== 'string' || avatar.length > longestAvatar) return undefined
   if (!/^data:image\/png;base64,[A-Za-z0-9+/=]+$/.test(avatar)) return undefined
   try {

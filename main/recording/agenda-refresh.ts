@@ -16,7 +16,7 @@ const patience = 30_000
 const days = 7
 
 /** The user's calendar from this morning on, for a week. */
-export async function loadTrayAgenda(
+async function loadTrayAgenda(
   apiUrl: string,
   token: string,
   signal: AbortSignal,

@@ -12,14 +12,14 @@ import { createRecordingLimit } from './recording-limit.ts'
 const outagePause = 4 * 60_000
 
 /** The signed-in user, as far as recording knows them. */
-export type RecordingSession = {
+type RecordingSession = {
   /** The user's id. */
   owner: string
   /** An access token. */
   token: string
 }
 
-export type ActiveRecording = { id: string; owner: string; title: string }
+type ActiveRecording = { id: string; owner: string; title: string }
 
 /** What became of a meeting that should be deleted on the service: it may have arrived there complete. */
 export type RemoteRemoval = 'removed' | 'complete'

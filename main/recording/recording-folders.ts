@@ -23,9 +23,7 @@ export type RecordingManifest = {
 }
 
 /** Why a recording isn't on the service yet. */
-export type RecordingFailure = Required<
-  Pick<PendingRecording, 'error' | 'authRequired' | 'isOutage' | 'failureAt'>
->
+type RecordingFailure = Required<Pick<PendingRecording, 'error' | 'authRequired' | 'isOutage' | 'failureAt'>>
 
 /** Does what is left to do before an upload. The signal tells that nobody wants that any more. */
 type Complete = (signal: AbortSignal) => Promise<void>

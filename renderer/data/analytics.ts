@@ -14,7 +14,7 @@ async function load() {
 }
 
 /** Nothing is reported from a browser, or from a page that a server delivers, as in development. */
-export async function startBrowserAnalytics(surface: string, token: string, desktopProduction = false) {
+async function startBrowserAnalytics(surface: string, token: string, desktopProduction = false) {
   if (!token || !desktopProduction || location.protocol !== 'file:') return undefined
   loading ??= load()
   return (await loading).open(surface, token)

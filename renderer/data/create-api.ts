@@ -11,8 +11,7 @@ type Options = {
 }
 
 /** A waiting time, or the caller's own way to give up. */
-export type RequestOptions =
-  { timeoutMs: number; signal?: never } | { signal?: AbortSignal; timeoutMs?: never }
+type RequestOptions = { timeoutMs: number; signal?: never } | { signal?: AbortSignal; timeoutMs?: never }
 
 /**
  * One request of the application API in the name of one account; resolves with its JSON answer. Messages go through the

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { account } from './account.ts'
 import { ofType, watchUpdates } from './events.ts'
 
-export type InsightsStatus = {
+type InsightsStatus = {
   /** The bot that answers questions about everything; null until there is one. */
   bot_id: string | null
   unread: number

@@ -60,7 +60,7 @@ document.addEventListener('visibilitychange', () => {
   if (document.visibilityState === 'visible') attachmentUploads.wake()
 })
 
-export async function readAttachmentStatus(
+async function readAttachmentStatus(
   owner: string,
   bot: string,
   file: LocalAttachment,

@@ -72,7 +72,7 @@ export const fileIcons = {
   file: File,
 } satisfies Record<string, LucideIcon>
 
-export type AttachmentTypeEntry = {
+type AttachmentTypeEntry = {
   icon: keyof typeof fileIcons
   label: string
   /** Tints the card. */

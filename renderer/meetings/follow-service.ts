@@ -7,7 +7,7 @@ import { createMeetingFailureAlerts } from './meeting-failure-alerts.ts'
 import { createRecordingRemovalAlerts } from './recording-removal-alerts.ts'
 
 /** Whether the desktop app's tray has to read its agenda again. */
-export const refreshesRecordingAgenda = ofType(
+const refreshesRecordingAgenda = ofType(
   'calendar',
   'connectors',
   'recording-preferences',

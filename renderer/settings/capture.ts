@@ -6,7 +6,7 @@ import type {
   RecordingPermission,
 } from '#bridge/contract.ts'
 
-export type CaptureBridge = Partial<
+type CaptureBridge = Partial<
   Pick<DesktopBridge, 'captureDefaults' | 'recordingAccess' | 'requestRecordingPermission'>
 >
 

@@ -1,7 +1,7 @@
 import { t } from '#renderer/data/texts.ts'
 import { QuestionDialog } from '#renderer/kit/question-dialog.tsx'
 
-export const SIGN_OUT_MESSAGE = 'You’ll need to sign in again to use your Tandelo account.'
+const SIGN_OUT_MESSAGE = 'You’ll need to sign in again to use your Tandelo account.'
 
 export function SignOutDialog({ onSignOut, onClose }: { onSignOut: () => void; onClose: () => void }) {
   return (

@@ -14,12 +14,12 @@ const googleServices = new Set([
   'googleslides',
 ])
 
-export function googleConnectorLogo(slug = '') {
+function googleConnectorLogo(slug = '') {
   return googleServices.has(slug) ? `${buildSettings.connectorLogoUrl}/api/${slug}` : undefined
 }
 
 /** The address of an app's picture, if there is one. */
-export function connectorLogo({ slug, toolkit, logo, meta }: ConnectorApp) {
+function connectorLogo({ slug, toolkit, logo, meta }: ConnectorApp) {
   return googleConnectorLogo(slug || toolkit) || logo || meta?.logo || undefined
 }
 

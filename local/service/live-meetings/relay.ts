@@ -5,7 +5,7 @@ import { findLiveRecord, type LiveRecord } from './live-record.ts'
 import { preparedSentence } from './prepared-sentences.ts'
 
 /** Whoever sends the sound of a recording. */
-export type RelayClient = { send: (text: string) => void; close: () => void }
+type RelayClient = { send: (text: string) => void; close: () => void }
 
 type Transcription = {
   record: LiveRecord

@@ -4,7 +4,7 @@ import { attachmentOf } from '../stored-files.ts'
 import type { Account } from '../world.ts'
 import { iso } from './days.ts'
 
-export type Line = Partial<ChatMessage> & {
+type Line = Partial<ChatMessage> & {
   role: ChatMessage['role']
   /** Shared in the message, or as the message itself when its kind is "file". */
   file?: { name: string; mimeType: string; text: string }

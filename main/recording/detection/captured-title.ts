@@ -33,7 +33,7 @@ export function callTitle(value: string, platform: MeetingPlatform | 'calendar')
 }
 
 /** The same for two events when they are one meeting at one time, perhaps from two calendars. */
-export function occurrence({ id, start, meetingUrl }: CalendarEvent) {
+function occurrence({ id, start, meetingUrl }: CalendarEvent) {
   const url = meetingUrl ? URL.parse(meetingUrl) : null
   if (!url) return id
   const number = urlPlatform(meetingUrl) === 'zoom' && /^\/(?:j|wc)\/(\d+)/.exec(url.pathname)?.[1]
@@ -42,10 +42,10 @@ export function occurrence({ id, start, meetingUrl }: CalendarEvent) {
   return JSON.stringify([meeting, Date.parse(start)])
 }
 
-export const titleKey = ({ title }: CalendarEvent) => title.replace(/\s+/g, ' ').trim()
+const titleKey = ({ title }: CalendarEvent) => title.replace(/\s+/g, ' ').trim()
 
 /** The event that names the call. Stricter than the match: the wrong name would stay with the recording. */
-export function titleCalendarEvent(call: DetectedCall | null, events: readonly CalendarEvent[], now: number) {
+function titleCalendarEvent(call: DetectedCall | null, events: readonly CalendarEvent[], now: number) {
   const current = events.filter(({ allDay, start, end }) => {
     const begins = Date.parse(start)
     return !allDay && begins <= now + early && (end ? Date.parse(end) > now : begins >= now - openEnd)

@@ -21,10 +21,10 @@ export type WindowsActivity = {
 }
 
 /** Whether the process, or one that it started, has sound. */
-export const audioFor = (processId: number, { native }: WindowsActivity) =>
+const audioFor = (processId: number, { native }: WindowsActivity) =>
   native?.audio.some(({ pid, ancestors }) => pid === processId || ancestors.includes(processId)) ?? false
 
-export const joinedWindow = (
+const joinedWindow = (
   { windowId, processId }: Pick<DetectedCall, 'windowId' | 'processId'>,
   { native }: WindowsActivity,
 ) => native?.windows.find((window) => window.windowId === windowId && window.pid === processId)

@@ -32,7 +32,7 @@ const hum = sound(step, true)
 const silence = sound(step, false)
 
 /** People speak for two of every three seconds. */
-export const talk = (second: number) => second % 3 < 2
+const talk = (second: number) => second % 3 < 2
 
 /**
  * Live meetings against the local service. Time is played and the relay is reached without a network, so that hours

@@ -4,7 +4,7 @@ import { toolDescription } from '#common/run-stream/tool-activity.ts'
 import type { Clock } from '../../clock.ts'
 import type { Fetch } from './meeting-requests.ts'
 
-export type Runtime = { owner: string; bot: string; base: string }
+type Runtime = { owner: string; bot: string; base: string }
 
 type Options = {
   credentials: (refresh: boolean) => Promise<string>

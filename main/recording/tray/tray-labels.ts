@@ -20,18 +20,10 @@ export function trayMenuLabel(text: string, limit = 44) {
     : line
 }
 
-export const cleanTitle = (title: string) => onOneLine(title) || t('Untitled event')
+const cleanTitle = (title: string) => onOneLine(title) || t('Untitled event')
 
 /** `duration` is in seconds. */
-export function trayMeetingLabel({
-  title,
-  start,
-  duration,
-}: {
-  title: string
-  start: number
-  duration: number
-}) {
+function trayMeetingLabel({ title, start, duration }: { title: string; start: number; duration: number }) {
   const clock = new Intl.DateTimeFormat(getLocale(), { hour: 'numeric', minute: '2-digit' })
   const times = [start, ...(duration > 0 ? [start + duration * 1_000] : [])]
   return trayMenuLabel(`${times.map((time) => clock.format(time)).join(' – ')} · ${title}`)

@@ -9,7 +9,7 @@ import type { ShownAttachment } from './attachment.ts'
 import { fetchFile, viewingAddress } from './file-addresses.ts'
 import { localPicture } from './local-pictures.ts'
 
-export type Thumbnail = {
+type Thumbnail = {
   /** A data address, which outlives the signed one it was made from. */
   url: string
   /** Of the photo itself. */
@@ -28,7 +28,7 @@ export async function pictureAddress({ path, name, mimeType }: ShownAttachment) 
 }
 
 /** Makes a small copy of a stored picture. */
-export async function loadFileThumbnailWithSize(path: string): Promise<Thumbnail> {
+async function loadFileThumbnailWithSize(path: string): Promise<Thumbnail> {
   const answer = await fetchFile(await viewingAddress(path))
   if (!answer?.ok) throw new Error(t('Could not load thumbnail.'))
   return makeThumbnail(await answer.blob())

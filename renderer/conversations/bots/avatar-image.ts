@@ -5,7 +5,7 @@ import { t } from '#renderer/data/texts.ts'
 export const avatarInputLimit = 10 * 1024 * 1024
 
 /** The edge of a stored picture in pixels. */
-export const avatarSize = 256
+const avatarSize = 256
 
 export const avatarTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif']
 

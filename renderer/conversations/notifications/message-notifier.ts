@@ -103,7 +103,7 @@ function isWorthTelling({ role, kind, data }: ChatMessage) {
 }
 
 /** One line that tells what a message says. */
-export function messagePreview({ content, data }: Pick<ChatMessage, 'content' | 'data'>) {
+function messagePreview({ content, data }: Pick<ChatMessage, 'content' | 'data'>) {
   const text = plainTextPreview(content)
   return notificationPreview(text || (data.attachments?.length ? t('Sent an attachment') : t('New message')))
 }

@@ -34,7 +34,7 @@ export function ReplyPreview({ content }: { content?: string | null }) {
 }
 
 /** Keeps the words of one block apart from the next one's on the same line. */
-export function InlineBlock({ children }: { children?: ReactNode }) {
+function InlineBlock({ children }: { children?: ReactNode }) {
   return <>{children} </>
 }
 

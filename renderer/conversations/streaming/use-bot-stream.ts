@@ -30,7 +30,7 @@ export function useBotStream(owner: Id, bot: Id, runs: readonly Run[], refresh: 
 }
 
 /** The run in which the bot itself is at work, or `fallback` while none is known to go on. */
-export function useMainExecution(bot: Id, fallback: Id) {
+function useMainExecution(bot: Id, fallback: Id) {
   return useExecutions(bot).find(({ role }) => role === 'main')?.run_id ?? fallback
 }
 
@@ -40,7 +40,7 @@ function useExecutions(bot: Id) {
 }
 
 /** Follows one run of a bot, and sends the messages to the bot meanwhile. */
-export function usePublicBotStream(
+function usePublicBotStream(
   owner: Id,
   bot: Id,
   run: Id,
@@ -72,7 +72,7 @@ export function usePublicBotStream(
 }
 
 /** Tells what the bot is doing: its own step while it is at work itself, else the newest one of its workers. */
-export function useExecutionActivity(
+function useExecutionActivity(
   owner: Id,
   bot: Id,
   enabled: boolean,

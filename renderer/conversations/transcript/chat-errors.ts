@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 
 /** Finds the error messages of a conversation that came after the tracker, each once. */
-export function createChatErrorTracker(startedAt = Date.now()) {
+function createChatErrorTracker(startedAt = Date.now()) {
   const seen = new Set<string>()
   return (messages: readonly ChatMessage[]) =>
     messages.filter((message) => {

@@ -10,7 +10,7 @@ import { isLate } from '#renderer/data/time-limits.ts'
 import { draftOnDevice, keepOnDevice } from './drafts-on-device.ts'
 
 /** One field's text between the keyboard and the service. Every change makes a new object. */
-export type InlineDraft = {
+type InlineDraft = {
   text: string
   /** The text known to be saved. */
   base: string

@@ -12,7 +12,7 @@ import type { TextKey } from '#common/texts.ts'
 import { changeAtCaret, formats } from './formatting.ts'
 import type { ToolbarItemId } from './markdown-toolbar-items.ts'
 
-export type Command = {
+type Command = {
   /** The tooltip in the bar and the label in the menu. */
   texts: [TextKey, TextKey]
   icon: LucideIcon

@@ -26,7 +26,7 @@ export type AgendaPage = {
   next: number
 }
 
-export type View = {
+type View = {
   now: Date
   searchQuery: string
   /** The phone's pages are all equally high: three days with one event each. */
@@ -42,12 +42,7 @@ export function mergeCalendarEvents(ranges: readonly (readonly CalendarEvent[] |
 }
 
 /** Where the page after the one shown begins. */
-export function nextAgendaOffset(
-  start: Date,
-  shownDays: readonly Date[],
-  hasEvents: boolean,
-  offset: number,
-) {
+function nextAgendaOffset(start: Date, shownDays: readonly Date[], hasEvents: boolean, offset: number) {
   if (!hasEvents) return offset + blockDays
   return offset + Math.max(1, daysBetween(start, shownDays.at(-1) ?? start) + 1)
 }

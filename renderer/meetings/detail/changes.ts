@@ -12,7 +12,7 @@ import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
 import { patchTranscript, people } from '../rules/meeting-facts.ts'
 import { showUndoToast } from '../undo-toast.ts'
 
-export type SpeakerEdit =
+type SpeakerEdit =
   | { operation: 'rename'; names: string[]; name: string; person_id?: string }
   | { operation: 'remove'; names: string[] }
   | { operation: 'assign'; index: number; expected_speaker: string; name: string; person_id?: string }

@@ -104,7 +104,7 @@ function Subtitle({ meeting }: { meeting: Meeting }) {
   )
 }
 
-export function MeetingAvatar({ meeting, directory }: { meeting: Meeting; directory: readonly Person[] }) {
+function MeetingAvatar({ meeting, directory }: { meeting: Meeting; directory: readonly Person[] }) {
   const { name, email, person_id } = meeting.avatar ?? {}
   if (!name)
     return (
@@ -129,7 +129,7 @@ type ControlsProps = {
 }
 
 /** What stands at a row's end, and behind "…" the way to remove it. */
-export function MeetingRowControls({ meeting, onRemove, children }: ControlsProps) {
+function MeetingRowControls({ meeting, onRemove, children }: ControlsProps) {
   const [isManaging, setManaging] = useState(false)
   const [isRemoving, setRemoving] = useState(false)
   // The list is only hidden while a meeting is open.

@@ -24,8 +24,7 @@ const flatten = (field: Field): string =>
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLocaleLowerCase()
 
 /** Whether every word of the query stands somewhere in the fields, whatever its accents and capitals. */
-export const matchesLibrarySearch = (query: string, ...fields: Field[]) =>
-  hasWords(plain(flatten(fields)), query)
+const matchesLibrarySearch = (query: string, ...fields: Field[]) => hasWords(plain(flatten(fields)), query)
 
 const hasWords = (text: string, query: string) => wordsOf(query).every((word) => text.includes(word))
 

@@ -8,13 +8,13 @@ export type RecordingMethod = 'invite' | 'desktop'
 /** One answer to a question about recording. Its texts are translated where they are shown. */
 export type RecordingOption<Value> = { value: Value; title: TextKey; description: TextKey }
 
-export const notetaker: RecordingOption<RecordingMethod> = {
+const notetaker: RecordingOption<RecordingMethod> = {
   value: 'invite',
   title: 'Tandelo joins',
   description: 'Tandelo joins meetings as a participant and records them. Works across desktop and mobile.',
 }
 
-export const notetakerFree: RecordingOption<RecordingMethod> = {
+const notetakerFree: RecordingOption<RecordingMethod> = {
   value: 'desktop',
   title: 'Record bot-free',
   description: "Meetings are captured using computer audio. Tandelo doesn't need to join as a participant.",

@@ -8,7 +8,7 @@ import { followUpdates } from './follow-updates.ts'
 import './updates.css'
 
 /** What is known of the app's next version; null in a browser, and until the main process has told. */
-export const Updates = createContext<UpdateSnapshot | null>(null)
+const Updates = createContext<UpdateSnapshot | null>(null)
 
 export function DesktopUpdateProvider({ children }: { children: ReactNode }) {
   const [snapshot, show] = useState<UpdateSnapshot | null>(null)

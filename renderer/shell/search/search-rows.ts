@@ -40,7 +40,7 @@ const kinds = {
   file: { label: () => t('File'), icon: 'file' },
 } satisfies Record<SearchHit['kind'], { label: () => string; icon: SearchIcon }>
 
-export const searchDestinations: {
+const searchDestinations: {
   id: Destination
   title: () => string
   description: () => string

@@ -3,7 +3,7 @@ import { useId, useState } from 'react'
 import { TextTip } from '#renderer/kit/text-tip.tsx'
 
 /** Written for the bots, which read them in English. */
-export const descriptions: Record<string, string> = {
+const descriptions: Record<string, string> = {
   'cloud-storage':
     "Cloud storage file management for Dropbox and Box via `cloud_storage_cli` and Composio Proxy Execute. Use this when you need to list, search, upload, download, copy, move, or delete files in the user's Dropbox or Box account.",
   github:

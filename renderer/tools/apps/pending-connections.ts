@@ -5,7 +5,7 @@ import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 
 /** An authorization that the user has begun and that nobody has seen the end of. */
-export type PendingConnection = {
+type PendingConnection = {
   /** Also the id of the account that it leads to. */
   id: string
   slug: string

@@ -3,7 +3,7 @@ import { Dialog } from '#renderer/kit/dialog.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import './browser-help.css'
 
-export const helpIcons = {
+const helpIcons = {
   'Take control': Eye,
   Scroll: MoveVertical,
   'Click and drag': MousePointer2,
@@ -17,7 +17,7 @@ export const helpIcons = {
 type HelpRow = { title: keyof typeof helpIcons; description: string }
 
 /** English only, as is the remote browser's own screen. */
-export const browserHelp: { title: string; rows: HelpRow[] }[] = [
+const browserHelp: { title: string; rows: HelpRow[] }[] = [
   {
     title: 'Moving around',
     rows: [

@@ -168,7 +168,7 @@ function BotPickerMenu({ bots, selectedIds, isDisabled, opener, onSelect, onClos
 }
 
 /** Explains the menu's title. */
-export function SendToInfo() {
+function SendToInfo() {
   return (
     <AboutButton label={t('About Notify')}>
       {t('Choose which AI teammates get notified when this happens.')}
