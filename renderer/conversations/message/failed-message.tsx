@@ -35,18 +35,16 @@ export function FailedMessage({ entry }: { entry: OutboxEntry }) {
           {t('Retry send')}
         </button>
       )}
-      {!nativeAttempted && (
-        <button
-          type="button"
-          className="button small"
-          onClick={() => {
-            const replied = latest().messages.find((message) => message.id === body.reply_to)
-            conversations().sending.takeBack(entry, replied)
-          }}
-        >
-          {t('Edit message')}
-        </button>
-      )}
+      <button
+        type="button"
+        className="button small"
+        onClick={() => {
+          const replied = latest().messages.find((message) => message.id === body.reply_to)
+          conversations().sending.takeBack(entry, replied)
+        }}
+      >
+        {t('Edit message')}
+      </button>
     </div>
   )
 }
