@@ -175,7 +175,10 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     services.outbox.discard(id)
     restoreFiles(place.selected, draftKey, body)
     restoreDraft(draftKey, body.content === t('Attached files') ? '' : (body.content ?? ''))
-    set({ reply: reply ?? null })
+    set(({ typingSubmission: awaited }) => ({
+      reply: reply ?? null,
+      typingSubmission: awaited?.id === id ? null : awaited,
+    }))
     services.focusComposer()
   }
 

@@ -389,13 +389,15 @@ it('lists a message before the device has it, keeps one whose files it can’t t
   expect(states()).toEqual({ 2: 'accepted' })
 })
 
-it('forgets for good what the service refuses, when its writer takes it back', async () => {
+it('forgets for good, in every tab, what the service refuses when its writer takes it back', async () => {
   const { outbox, states } = await signedIn()
   service.answer = async () => Promise.reject(refusal(422))
   for (const id of ['1', '2']) await outbox.enqueue('ada', bot('a'), message(id))
   await expect.poll(states).toEqual({ 1: 'failed', 2: 'failed' })
+  const otherTab = await signedIn()
   outbox.discard('1')
   expect(states()).toEqual({ 2: 'failed' })
+  await expect.poll(otherTab.states).toEqual({ 2: 'failed' })
   expect((await signedIn()).states()).toEqual({ 2: 'failed' })
 })
 

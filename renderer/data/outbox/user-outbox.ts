@@ -58,9 +58,12 @@ export function openUserOutbox(
   const explicitRetries = new Set<OutboxEntry>()
   /** What those hear who wait for the service's answer to a message. */
   const answers = new Map<OutboxEntry, PromiseWithResolvers<unknown>>()
-  /** Tells the user's other tabs which message has arrived. */
+  /** Tells the user's other tabs which message has arrived, or was taken back. */
   const otherTabs = new BroadcastChannel(`message-outbox/${owner}`)
-  otherTabs.onmessage = ({ data }) => void settleArrived(data)
+  otherTabs.onmessage = ({ data: { arrived, takenBack } }) => {
+    if (arrived) void settleArrived(arrived)
+    else forget(takenBack)
+  }
   const loading = load()
   void startPass()
 
@@ -130,6 +133,14 @@ export function openUserOutbox(
     publish(entries.filter((each) => each !== entry))
   }
 
+  /** Gives the message, unless it is on its way or has arrived. */
+  function forget(id: string) {
+    const entry = find(id)
+    if (entry?.state !== 'refused' && entry?.state !== 'failed') return undefined
+    drop(entry)
+    return entry
+  }
+
   async function revive(entry: OutboxEntry) {
     await storage.update(entry, { state: 'pending' })
     if (entry.state !== 'failed') return
@@ -159,7 +170,7 @@ export function openUserOutbox(
         // The message has arrived whether or not its record can be removed: a record left over is settled when it is
         // loaded again.
         await storage.remove(entry).catch(() => {})
-        otherTabs.postMessage(entry.id)
+        otherTabs.postMessage({ arrived: entry.id })
         accept(entry, answer)
         return true
       } catch (error) {
@@ -316,11 +327,11 @@ export function openUserOutbox(
     },
 
     discard(id: string) {
-      const entry = find(id)
-      if (entry?.state !== 'refused' && entry?.state !== 'failed') return
-      drop(entry)
+      const entry = forget(id)
+      if (!entry) return
       // A record left over brings the message back when it is loaded again.
       storage.remove(entry).catch(() => {})
+      otherTabs.postMessage({ takenBack: id })
     },
 
     reconcile(path: string, savedIds: readonly string[]) {
@@ -334,7 +345,7 @@ export function openUserOutbox(
       for (const entry of shown.filter(({ state }) => state === 'failed')) {
         // A record left over goes the next time.
         storage.remove(entry).then(
-          () => otherTabs.postMessage(entry.id),
+          () => otherTabs.postMessage({ arrived: entry.id }),
           () => {},
         )
       }
