@@ -5,7 +5,7 @@ import type { Settings } from './settings.ts'
 
 type SettingsErrorProps = { settings: Settings; text: string; canRetry?: boolean }
 
-/** What went wrong last, in view wherever the content is scrolled to. Another try reads everything again. */
+/** What went wrong last, in view wherever the content is scrolled to. */
 export function SettingsError({ settings, text, canRetry = true }: SettingsErrorProps) {
   const [isRetrying, setRetrying] = useState(false)
   async function retry() {

@@ -33,9 +33,12 @@ export function createSettings(app: App) {
   const store = createStore(() => ({ hasLoaded: false }))
   let isOpen = false
   let hasLoadFailed = false
+  /** Made again by another try, when it is what went wrong last. */
+  let failedChange: (() => Promise<unknown>) | undefined
 
   /** Beside the settings while they are open, and else where everything is told. */
   function tell(error: unknown) {
+    failedChange = undefined
     if (isOpen) operations.tell(error)
     else fail(error)
   }
@@ -47,7 +50,9 @@ export function createSettings(app: App) {
       try {
         await work()
       } catch (error) {
-        if (!account.signal.aborted) tell(error)
+        if (account.signal.aborted) return
+        tell(error)
+        failedChange = work
       }
     })
   }
@@ -68,8 +73,9 @@ export function createSettings(app: App) {
     store.setState({ hasLoaded: true })
   }
 
-  /** The same on the user's wish, which clears what went wrong before, whatever it was. */
+  /** Makes the change that failed again. After any other failure all is read, which clears it. */
   function retry() {
+    if (failedChange) return run(failedChange)
     hasLoadFailed = true
     return refresh()
   }

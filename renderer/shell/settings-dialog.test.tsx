@@ -35,6 +35,7 @@ test('settings are changed by keyboard alone, and what fails is told and taken b
   await expect.element(page.getByRole('alert')).toHaveTextContent('Back in a minute.')
   expect(theme()).toBe('dark')
   await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(appearance).toHaveAccessibleName('Appearance, Light')
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 
   await page.getByRole('button', { name: /^Timezone/ }).click()
