@@ -3,8 +3,7 @@ import { requestPath } from '#common/request-path.ts'
 import { account } from './account.ts'
 import type { Api } from './create-api.ts'
 import { desktop } from './desktop.ts'
-import { reserveTab } from './external-links.ts'
-import { t } from './texts.ts'
+import { openBlankTab, reserveTab } from './external-links.ts'
 import { timeLimits } from './time-limits.ts'
 
 type ConnectionContext = {
@@ -34,14 +33,14 @@ export function createConnections({ api, desktop, reserveTab }: Options) {
   /** Asks the service to connect an app. Call it within the user's click, which alone may open a tab. */
   async function connectApp(slug: string, { destination, ...context }: ConnectionContext = {}) {
     const request = api()
-    const tab = desktop ? null : openBlankTab()
+    const tab = desktop ? undefined : openBlankTab()
     try {
       const callback_url = await desktop?.connectorReturn?.(slug, context.bot_id, destination)
       const path = requestPath('plugins', slug, 'connect')
       const limit = { timeoutMs: timeLimits.read }
       const result = await request<ConnectResult>(path, 'POST', { ...context, callback_url }, limit)
       if (result.connected || !result.url) tab?.close()
-      else if (tab) reserveTab(result.url, tab)
+      else if (tab !== undefined) reserveTab(result.url, tab)
       return result
     } catch (error) {
       tab?.close()
@@ -56,15 +55,6 @@ export function createConnections({ api, desktop, reserveTab }: Options) {
   }
 
   return { connectApp, connectMeetingCalendar }
-}
-
-function openBlankTab() {
-  const tab = window.open('', '_blank')
-  if (tab) {
-    tab.opener = null
-    tab.document.title = t('Connecting to Tandelo')
-  }
-  return tab
 }
 
 export const { connectApp, connectMeetingCalendar } = createConnections({

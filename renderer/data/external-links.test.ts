@@ -59,12 +59,21 @@ test('leads the tab opened by the click to the page that the service answers', a
   await expect.poll(() => tab.location.href).toBe(url)
   expect(open).toHaveBeenCalledOnce()
   tab.close()
+})
 
-  // One that the user has closed is replaced.
-  open.mockReturnValue(null)
-  reserveTab(url, { closed: true } as never)
+test.each([
+  ['refuses to open a tab', null],
+  ['has none left, because its user closed it', { document: {}, closed: true }],
+])('keeps the service’s page for another click where the browser %s', async (_, tab) => {
+  vi.spyOn(window, 'open')
+    .mockReturnValueOnce(tab as never)
+    .mockReturnValue(null)
+  const { openExternal, reserveTab, blockedPage } = createExternalLinks(undefined)
+  const url = 'https://example.com/allow'
+  const api = () => (async () => ({ url })) as never
+  await createConnections({ api, desktop: undefined, reserveTab }).connectApp('gmail')
   await openExternal(url)
-  expect(open).toHaveBeenCalledTimes(2)
+  expect(blockedPage.getState()).toEqual({ address: url })
 })
 
 test.each([

@@ -1,12 +1,15 @@
+import { createStore } from 'zustand/vanilla'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { desktop } from './desktop.ts'
 import { t } from './texts.ts'
 
 export function createExternalLinks(desktop: Partial<DesktopBridge> | undefined) {
-  /** Blank tabs that wait for their address, opened while a click still allowed it. */
-  const reservedTabs = new Map<string, Window>()
+  /** Blank tabs that wait for their address, opened while a click still allowed it. Null where the browser refused. */
+  const reservedTabs = new Map<string, Window | null>()
+  /** The page that the browser kept from opening last: only a link that the user presses leads there. */
+  const blockedPage = createStore(() => ({ address: '' }))
 
-  function reserveTab(address: string, tab: Window) {
+  function reserveTab(address: string, tab: Window | null) {
     reservedTabs.set(address, tab)
   }
 
@@ -23,11 +26,26 @@ export function createExternalLinks(desktop: Partial<DesktopBridge> | undefined)
       reserved?.close()
       throw new Error(t('Unsupported URL'))
     }
-    if (reserved && !reserved.closed) reserved.location.replace(target)
-    else window.open(target, '_blank', 'noopener,noreferrer')
+    if (reserved === undefined) {
+      window.open(target, '_blank', 'noopener,noreferrer')
+      return
+    }
+    const tab = reserved && !reserved.closed ? reserved : openBlankTab()
+    if (tab) tab.location.replace(target)
+    else blockedPage.setState({ address: target })
   }
 
-  return { openExternal, reserveTab }
+  return { openExternal, reserveTab, blockedPage }
+}
+
+/** A tab for a page that isn't known yet. Null when the browser refuses, as it may do outside a click. */
+export function openBlankTab() {
+  const tab = window.open('', '_blank')
+  if (tab) {
+    tab.opener = null
+    tab.document.title = t('Connecting to Tandelo')
+  }
+  return tab
 }
 
 /** Addresses come from messages and invitations, and one like "javascript:…" would run with the user's session. */
@@ -43,4 +61,4 @@ export function installerAddress(address: unknown) {
   return target?.protocol === 'https:' || isHere ? target.href : undefined
 }
 
-export const { openExternal, reserveTab } = createExternalLinks(desktop)
+export const { openExternal, reserveTab, blockedPage } = createExternalLinks(desktop)

@@ -14,11 +14,13 @@ import { meetings } from '#renderer/meetings/meetings.ts'
 import { settings } from '#renderer/settings/settings.ts'
 import { firstRun } from './first-run.ts'
 import { keepPlace } from './keep-place.ts'
+import { offerBlockedPages } from './offer-blocked-pages.tsx'
 
 /** Begins what each account's features do by themselves. Ends with the returned function. */
 export function followAccounts() {
   const endings = [
     forgetAccounts(),
+    offerBlockedPages(),
     eachAccount(({ id, signal, session }) => {
       // First, because it decides whether the bots may be read.
       firstRun()
