@@ -7,8 +7,6 @@ import type { ThreadEvent } from '#common/records/thread-event.ts'
 import type { Change, SignedInUser } from './contract.ts'
 import type { StoredFile } from './stored-files.ts'
 
-export type { Change, SignedInUser as User } from './contract.ts'
-
 /** Everything the services know of one user. */
 export type Account = {
   user: SignedInUser

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http'
 import { fileURLToPath } from 'node:url'
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import { makeBot } from '#local/service/application-api/bots.ts'
 import { startLocalService } from '#local/service/service.ts'
 import { buildApp } from '../build.ts'
@@ -74,4 +74,4 @@ export async function openProgram() {
 }
 
 export type Program = Awaited<ReturnType<typeof openProgram>>
-export type { Browser, Page }
+export type { Page }

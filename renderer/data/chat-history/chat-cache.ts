@@ -62,10 +62,4 @@ export const chatCache = createChatCache({
   }),
 })
 
-export const {
-  read: readChat,
-  peek: peekChat,
-  prepare: prepareChat,
-  write: writeChat,
-  clearOwner: clearChatOwner,
-} = chatCache
+export const { peek: peekChat, prepare: prepareChat, clearOwner: clearChatOwner } = chatCache
