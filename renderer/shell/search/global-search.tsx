@@ -19,6 +19,7 @@ import {
   type Destination,
   excerpt,
   globalSearchRows,
+  placeOf,
   type SearchHit,
   type SearchIcon,
   type SearchRow,
@@ -190,7 +191,7 @@ function ResultRow({ id, row, term, isSelected, onSelect, onOpen }: ResultRowPro
 
 /** The text, with what was searched for standing out. */
 function Matched({ text, term }: { text: string; term: string }) {
-  const at = term ? text.toLowerCase().indexOf(term.toLowerCase()) : -1
+  const at = placeOf(term, text)
   if (at < 0) return text
   const end = at + term.length
   return (

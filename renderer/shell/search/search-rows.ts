@@ -66,9 +66,14 @@ export function searchTerm(query: string) {
   return query.trim().toLocaleLowerCase()
 }
 
+/** Where the text has what was searched for; -1 where it doesn't. */
+export function placeOf(term: string, text: string) {
+  return term ? text.toLowerCase().indexOf(term.toLowerCase()) : -1
+}
+
 /** The text from a few words before the match: further on in a long line, an ellipsis would hide it. */
 export function excerpt(text: string, term: string, lead: number) {
-  const at = term ? text.toLowerCase().indexOf(term.toLowerCase()) : -1
+  const at = placeOf(term, text)
   if (at <= lead) return text
   const space = text.indexOf(' ', at - lead - 1)
   return `…${text.slice(space < 0 || space >= at ? at - lead : space + 1)}`
