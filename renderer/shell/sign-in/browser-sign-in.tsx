@@ -18,30 +18,28 @@ type BrowserSignInProps = {
 export function BrowserSignIn({ bridge, client }: BrowserSignInProps) {
   useLocale()
   const [email, setEmail] = useState('')
-  const [attempt, setAttempt] = useState<'none' | 'starting' | 'waiting'>('none')
+  const [isWaiting, setWaiting] = useState(false)
   const [error, setError] = useState('')
   const input = useRef<HTMLInputElement>(null)
-  const busy = attempt !== 'none'
 
   useEffect(() => {
-    if (!busy) input.current?.focus()
-  }, [busy])
+    if (!isWaiting) input.current?.focus()
+  }, [isWaiting])
 
   async function signIn(event: FormEvent) {
     event.preventDefault()
-    if (busy) return
-    setAttempt('starting')
+    if (isWaiting) return
+    setWaiting(true)
     setError('')
     try {
       if (!bridge.signIn) throw new Error(t('Open the Tandelo desktop app to sign in.'))
-      setAttempt('waiting')
       const tokens = await bridge.signIn({ email: email.trim().toLowerCase() })
       const { error } = await client.auth.setSession(tokens)
       if (error) throw new Error(t('Could not complete sign-in. Please try again.'))
     } catch (failure) {
       setError(failure instanceof Error ? failure.message : t('Could not sign in. Please try again.'))
     }
-    setAttempt('none')
+    setWaiting(false)
   }
 
   async function openLegalPage(address: string) {
@@ -59,21 +57,17 @@ export function BrowserSignIn({ bridge, client }: BrowserSignInProps) {
         <BrandLogo alt="Tandelo" />
         <h1>{t('Continue to Tandelo')}</h1>
         <p className="lead">
-          {attempt === 'waiting'
+          {isWaiting
             ? t('Finish signing in in your browser. We’ll bring you back here when you’re done.')
             : t('Enter your email to sign in')}
         </p>
         <form onSubmit={signIn}>
-          <EmailField ref={input} value={email} readOnly={busy} onChange={setEmail} />
+          <EmailField ref={input} value={email} readOnly={isWaiting} onChange={setEmail} />
           <ErrorLine>{error}</ErrorLine>
-          <button type="submit" className="button primary large" disabled={busy}>
-            {attempt === 'waiting'
-              ? t('Waiting for sign-in…')
-              : attempt === 'starting'
-                ? t('Continuing...')
-                : t('Continue')}
+          <button type="submit" className="button primary large" disabled={isWaiting}>
+            {isWaiting ? t('Waiting for sign-in…') : t('Continue')}
           </button>
-          {attempt === 'waiting' && (
+          {isWaiting && (
             <button type="button" className="button quiet" onClick={() => void bridge.cancelSignIn?.()}>
               {t('Cancel')}
             </button>
