@@ -1,7 +1,7 @@
 import english from '#assets/locales/en.json' with { type: 'json' }
 import { createTexts, type TextKey } from '#common/texts.ts'
 
-/** The main process's texts. They follow the system's language until the page tells the user's choice. */
+/** The main process's texts, in the language that `followLanguage` sets. */
 export const { t, getLocale, setLocale, subscribeLocale } = createTexts(english)
 
 /** The text as it may stand in HTML, between tags or in a quoted attribute. */

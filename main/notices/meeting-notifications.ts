@@ -135,15 +135,16 @@ export class MeetingNotifications {
   agenda(events: readonly CalendarEvent[]) {
     this.#cancelReminders()
     for (const event of events) {
-      if (event.allDay || !event.meetingUrl || URL.parse(event.meetingUrl)?.protocol !== 'https:') continue
-      const delay = Date.parse(event.start) - minute - this.#clock.now()
-      if (delay <= 0) this.#remind(event, event.meetingUrl)
-      else if (delay < furthestReminder)
-        this.#reminders.push(this.#clock.after(delay, () => this.#remind(event, event.meetingUrl)))
+      const { allDay, meetingUrl: link = '', start } = event
+      if (allDay || URL.parse(link)?.protocol !== 'https:') continue
+      const remind = () => this.#remind(event, link)
+      const delay = Date.parse(start) - minute - this.#clock.now()
+      if (delay <= 0) remind()
+      else if (delay < furthestReminder) this.#reminders.push(this.#clock.after(delay, remind))
     }
   }
 
-  #remind(event: CalendarEvent, link = '') {
+  #remind(event: CalendarEvent, link: string) {
     if (!reminderDue(event, this.#clock.now())) return
     const platform = urlPlatform(link)
     const name = platform && platformNames[platform]
@@ -206,8 +207,8 @@ export class MeetingNotifications {
 /** The same meeting at another time is worth another reminder. */
 const reminderKey = ({ id, start }: Pick<CalendarEvent, 'id' | 'start'>) => `${id}:${start}`
 
-/** Whether an online meeting starts within the next minute. */
-function reminderDue({ allDay, meetingUrl, start }: CalendarEvent, now: number) {
+/** Whether a meeting starts within the next minute. */
+function reminderDue({ start }: CalendarEvent, now: number) {
   const ahead = Date.parse(start) - now
-  return !allDay && Boolean(meetingUrl) && ahead > 0 && ahead <= minute
+  return ahead > 0 && ahead <= minute
 }
