@@ -10,6 +10,13 @@ const meetCode = /\b[a-z]{3}-[a-z]{4}-[a-z]{3}\b/i
 const zoomNumber = /meeting id:\s*([\d -]{9,})/i
 const zoomLink = /\/(?:j|wc)\/(\d+)/
 
+/** The address that the call's window names: a Meet code, or a Zoom meeting's number. */
+export function addressOf({ platform, windowTitle }: DetectedCall) {
+  if (platform === 'google_meet') return meetCode.exec(windowTitle)?.[0].toLowerCase()
+  if (platform === 'zoom') return zoomNumber.exec(windowTitle)?.[1]?.replace(/\D/g, '')
+  return undefined
+}
+
 /** The event that the call belongs to: named in the window's title or, failing that, the only one at this time. */
 export function matchingCalendarEvent(
   call: DetectedCall | null,
@@ -27,29 +34,18 @@ export function matchingCalendarEvent(
       urlPlatform(meetingUrl) === platform,
   )
 
-  const code = platform === 'google_meet' && meetCode.exec(windowTitle)?.[0].toLowerCase()
-  if (code) return only(nearby.filter(({ meetingUrl }) => meetingUrl?.toLowerCase().includes(code)))
-
-  const number = platform === 'zoom' && zoomNumber.exec(windowTitle)?.[1]?.replace(/\D/g, '')
-  if (number) return only(nearby.filter(({ meetingUrl = '' }) => zoomLink.exec(meetingUrl)?.[1] === number))
+  const address = addressOf(call)
+  if (address) {
+    const isThere = ({ meetingUrl = '' }: CalendarEvent) =>
+      platform === 'zoom'
+        ? zoomLink.exec(meetingUrl)?.[1] === address
+        : meetingUrl.toLowerCase().includes(address)
+    return only(nearby.filter(isThere))
+  }
 
   const named = nearby.filter(({ title }) => {
     const name = title.trim().toLowerCase()
     return name.length >= shortestTitle && windowTitle.toLowerCase().includes(name)
   })
   return only(named) ?? (allowTimeOnly ? only(nearby) : undefined)
-}
-
-/**
- * Whether the app of a call is in another meeting of the calendar by now. Another title alone doesn't tell: breakout
- * rooms, the list of participants or a browser's own words change it as well.
- */
-export function isNextMeeting(
-  known: DetectedCall,
-  seen: DetectedCall,
-  events: readonly CalendarEvent[],
-  now: number,
-) {
-  const [before, after] = [known, seen].map((call) => matchingCalendarEvent(call, events, now, false))
-  return known.key === seen.key && before !== undefined && after !== undefined && before !== after
 }

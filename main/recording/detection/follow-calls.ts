@@ -5,9 +5,9 @@ import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import type { RecordingEquipment } from '../equipment/recording-equipment.ts'
 import type { MeetingEnd } from '../meeting-end.ts'
 import type { RecordingParts } from '../recording-parts.ts'
-import { isNextMeeting } from './calendar-match.ts'
 import type { Look, LookForCalls } from './look-for-calls.ts'
 import { isMovedPage } from './meeting-windows.ts'
+import { isNextMeeting } from './next-meeting.ts'
 
 const interval = 2_000
 /** How long an open menu, or the choice of a window, may keep a countdown from its end. */
@@ -92,8 +92,8 @@ export function createCallFollower(
     detector.cancel()
   }
 
-  const isNext = (known: DetectedCall, seen: DetectedCall) =>
-    isNextMeeting(known, seen, state.agenda.items, clock.now())
+  const isNext = (known: DetectedCall, seen: DetectedCall, { hasEnded = false } = {}) =>
+    isNextMeeting(known, seen, { events: state.agenda.items, now: clock.now(), hasEnded })
 
   /** The next call is to be recorded. What was paused may be about to be thrown away: its user decides about it. */
   const makeRoom = () => controller.stop({ upload: controller.phase !== 'paused' })
@@ -102,7 +102,8 @@ export function createCallFollower(
   async function afterEnd(endedCall: DetectedCall, { activeCall }: Look) {
     if (!activeCall) return
     meetingEnd.clearPrompt()
-    if (activeCall.key !== endedCall.key || isNext(endedCall, activeCall)) return makeRoom()
+    if (activeCall.key !== endedCall.key || isNext(endedCall, activeCall, { hasEnded: true }))
+      return makeRoom()
     detector.call = endedCall
     detector.record()
     state.automatic = true
@@ -199,9 +200,10 @@ export function createCallFollower(
     const { call } = detector
     // What was decided about a meeting says nothing about the next.
     const wasMissing = detector.decision !== 'open' && detector.missingSince !== null
+    const isBack = isAnother && stillActive
     // Who talks in another app by now hasn't only dropped out.
-    const isElsewhere = isAnother && !stillActive && activeCall.platform !== call?.platform
-    if (wasMissing && call && activeCall && (isElsewhere || isNext(call, activeCall))) {
+    const isOver = call && activeCall && (activeCall.platform !== call.platform || isNext(call, activeCall))
+    if (wasMissing && !isBack && isOver) {
       state.automatic = false
       detector.reset()
       return makeRoom()
