@@ -56,7 +56,11 @@ export function EditingArea(props: EditingAreaProps) {
 
   useLayoutEffect(() => {
     const attributes = { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label }
-    editor.setOptions({ editorProps: { attributes, ...(isPlain && { handlePaste: pastePlainText }) } })
+    const handlers = {
+      handleScrollToSelection: uncoverCaret,
+      ...(isPlain && { handlePaste: pastePlainText }),
+    }
+    editor.setOptions({ editorProps: { attributes, ...handlers } })
   }, [editor, label, isPlain])
   useLayoutEffect(() => {
     loaded.current.written = read(editor)
@@ -102,6 +106,18 @@ function showText(editor: Editor, text: string, isPlain: boolean) {
   tr.replace(start, end.a + twice, next.slice(start, end.b + twice))
   if (!tr.doc.eq(next)) tr.replaceWith(0, tr.doc.content.size, next.content)
   editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
+}
+
+/** The editor scrolls its caret to the edge, where the composer covers it. The browser keeps to `scroll-padding`. */
+function uncoverCaret(view: EditorView) {
+  const caret = view.coordsAtPos(view.state.selection.head)
+  const mark = document.createElement('div')
+  const marginTop = `${caret.top - view.dom.getBoundingClientRect().bottom}px`
+  Object.assign(mark.style, { position: 'absolute', marginTop, height: `${caret.bottom - caret.top}px` })
+  view.dom.after(mark)
+  mark.scrollIntoView({ block: 'nearest' })
+  mark.remove()
+  return false
 }
 
 function pastePlainText(view: EditorView, event: ClipboardEvent) {

@@ -76,6 +76,27 @@ test('saves at once with the save key and when the user leaves', async () => {
   expect(saved(save)).toEqual(['One two', 'One two three'])
 })
 
+test('keeps the caret clear of what covers the lower edge of its area', async () => {
+  mount(
+    <div
+      style={{
+        position: 'fixed',
+        inset: '0 0 auto',
+        height: 300,
+        overflow: 'auto',
+        scrollPaddingBottom: 100,
+        paddingBottom: 100,
+      }}
+    >
+      <MeetingEditor draftKey="notes" value="" label="Notes" save={async () => {}} />
+    </div>,
+  )
+  await notes.click()
+  await userEvent.keyboard('{Enter}'.repeat(12))
+  const line = notes.element().lastElementChild?.getBoundingClientRect()
+  expect(line?.top).toBeLessThan(200)
+})
+
 test('the toolbar at the caret belongs to the editor', async () => {
   const { save } = open({ value: 'One' })
   const toolbar = page.getByRole('toolbar', { name: 'Notes formatting' })
