@@ -118,15 +118,21 @@ test('a refused reaction is taken back without undoing what else happened to the
 })
 
 test('a right click opens reactions and commands inside the window; any emoji can be found', async () => {
-  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-  const { bubble, data } = showMessage({ data: {}, role: 'user' })
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
+  const content = 'Ask **[Nora](bot:nora)**, see\n[the plan](https://example.com)'
+  const { bubble, data } = showMessage({ data: {}, role: 'user', content })
   await userEvent.click(bubble, { button: 'right', position: { x: 190, y: 20 } })
   const menu = page.getByRole('dialog', { name: 'Message options' })
   await expect.element(menu).toBeVisible()
   expect(menu.element().getBoundingClientRect().right).toBe(innerWidth - 8)
   stopTimers()
   await userEvent.click(button('Copy'))
-  expect(writeText).toHaveBeenCalledExactlyOnceWith(saved.content)
+  const [copied] = write.mock.lastCall?.[0] ?? []
+  const read = async (type: string) => (await copied?.getType(type))?.text()
+  expect(await read('text/plain')).toBe(content)
+  expect(await read('text/html')).toBe(
+    '<p>Ask <strong>Nora</strong>, see<br>\n<a href="https://example.com">the plan</a></p>',
+  )
   await expect.element(button('Copied')).toBeInTheDocument()
   vi.useRealTimers()
 

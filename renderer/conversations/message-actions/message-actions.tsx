@@ -4,11 +4,13 @@ import { plainTextPreview } from '#common/message-text/plain-text-preview.ts'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { isPhoneLayout, usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { copyFormatted } from '#renderer/kit/copy-formatted.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { mobileFeedback } from '#renderer/kit/phone/mobile-feedback.ts'
 import { joinLines } from '../join-lines.ts'
 import { MessageFocusMenu } from './message-focus-menu.tsx'
 import { bubbleOf, watchMessageGestures } from './message-gestures.ts'
+import { messageHtml } from './message-html.tsx'
 import { MessagePopup } from './message-popup.tsx'
 import { messageReactions, react } from './reactions.ts'
 import './message-actions.css'
@@ -100,7 +102,7 @@ export function MessageActions({ message, botId, onReply, onUpdate, onError }: M
   async function copy() {
     close()
     try {
-      await navigator.clipboard.writeText(message.content)
+      await copyFormatted(message.content, messageHtml(message.content))
       confirmCopy()
       opener.current?.focus({ preventScroll: true })
     } catch (error) {

@@ -1,4 +1,4 @@
-import type { Editor, JSONContent } from '@tiptap/core'
+import { type Editor, generateHTML, type JSONContent } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
 import { isEndless } from '../endless-markdown.ts'
 import { markedOptions, notesExtensions } from './notes-extensions.ts'
@@ -63,6 +63,12 @@ export function keepsEverything(text: string) {
   reader ??= new MarkdownManager({ markedOptions, extensions: notesExtensions('') })
   const before = structure(reader, text)
   return before !== undefined && before === structure(reader, write(reader, reader.parse(text)))
+}
+
+/** Notes as documents and mails take them; undefined for a text that wouldn't be kept whole. */
+export function notesHtml(text: string) {
+  if (!keepsEverything(text) || !reader) return undefined
+  return generateHTML(reader.parse(text), notesExtensions(''))
 }
 
 const frontMatter = /^---\r?\n(?!\r?\n)/

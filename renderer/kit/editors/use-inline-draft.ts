@@ -23,14 +23,9 @@ export function useInlineDraft(
   optimistic = false,
 ) {
   const latestValue = useRef(value)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a later value reaches the draft by the effect below.
-  const entry = useMemo(() => openDraft(key, value), [key])
+  const { entry, draft } = useDraftEntry(key, value)
   // One for each draft: a text must never be saved by the callback of the record that came after it.
   const binding = useMemo<Binding>(() => ({ entry, account: account(), save: unbound }), [entry])
-  const draft = useSyncExternalStore(
-    useCallback((listener) => watchDraft(entry, listener), [entry]),
-    () => entry.state,
-  )
 
   useLayoutEffect(() => {
     binding.save = save
@@ -79,6 +74,22 @@ export function useInlineDraft(
     }
   }, [entry, binding])
   return { ...draft, dirty: draft.text !== draft.base, ...operations }
+}
+
+function useDraftEntry(key: string, value: string) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a later value reaches the draft by its field.
+  const entry = useMemo(() => openDraft(key, value), [key])
+  const draft = useSyncExternalStore(
+    useCallback((listener) => watchDraft(entry, listener), [entry]),
+    () => entry.state,
+  )
+  return { entry, draft }
+}
+
+/** What stands in a field that is edited elsewhere on the screen, saved or not. */
+export function useTypedText(key: string, value: string) {
+  const { text, base } = useDraftEntry(key, value).draft
+  return text === base ? value : text
 }
 
 export type InlineDraftHandle = ReturnType<typeof useInlineDraft>

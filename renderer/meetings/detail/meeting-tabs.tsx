@@ -4,13 +4,18 @@ import type { Meeting } from '#common/records/meeting.ts'
 import { app } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
+import { copyFormatted } from '#renderer/kit/copy-formatted.ts'
+import { notesHtml } from '#renderer/kit/editors/notes-markdown.ts'
+import { useTypedText } from '#renderer/kit/editors/use-inline-draft.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { draftKey } from './draft-key.ts'
 import { downloadTab, type Tab, tabs, tabText } from './tab-content.ts'
 
 type TabsProps = { meeting: Meeting; tab: Tab; isPending: boolean; onSelect: (tab: Tab) => void }
 
 export function MeetingTabs({ meeting, tab, isPending, onSelect }: TabsProps) {
   const isPhone = usePhoneLayout()
+  const Tools = isPending ? TabTools : TypedTabTools
   const names = { notes: t('Notes'), transcript: t('Transcript') }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -39,18 +44,27 @@ export function MeetingTabs({ meeting, tab, isPending, onSelect }: TabsProps) {
           </button>
         ))}
       </div>
-      {!isPhone && <TabTools key={tab} meeting={meeting} tab={tab} name={names[tab]} isPending={isPending} />}
+      {!isPhone && <Tools key={tab} meeting={meeting} tab={tab} name={names[tab]} />}
     </div>
   )
 }
 
-function TabTools({ meeting, tab, name, isPending }: Omit<TabsProps, 'onSelect'> & { name: string }) {
+type ToolsProps = { meeting: Meeting; tab: Tab; name: string }
+
+/** With what was typed last, which may not be saved yet. */
+function TypedTabTools({ meeting, ...others }: ToolsProps) {
+  const notes = useTypedText(draftKey(meeting, 'notes'), meeting.notes ?? '')
+  const transcript = useTypedText(draftKey(meeting, 'transcript'), meeting.transcript ?? '')
+  return <TabTools meeting={{ ...meeting, notes, transcript }} {...others} />
+}
+
+function TabTools({ meeting, tab, name }: ToolsProps) {
   const [isCopied, setCopied] = useState(false)
-  const isEmpty = isPending || !tabText(meeting, tab)
+  const text = tabText(meeting, tab)
 
   async function copy() {
     try {
-      await navigator.clipboard.writeText(tabText(meeting, tab))
+      await copyFormatted(text, tab === 'notes' ? notesHtml(text) : undefined)
       setCopied(true)
     } catch {
       app().showError(t('Could not copy. Try downloading instead.'))
@@ -62,14 +76,14 @@ function TabTools({ meeting, tab, name, isPending }: Omit<TabsProps, 'onSelect'>
       <IconButton
         title={isCopied ? t('Copied') : t('Copy {{v0}}', { v0: name })}
         aria-label={t('Copy {{v0}}', { v0: name })}
-        disabled={isEmpty}
+        disabled={!text}
         onClick={() => void copy()}
       >
         {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
       </IconButton>
       <IconButton
         title={t('Download {{v0}}', { v0: name })}
-        disabled={isEmpty}
+        disabled={!text}
         onClick={() => downloadTab(meeting, tab, t('Meeting'))}
       >
         <Download aria-hidden />

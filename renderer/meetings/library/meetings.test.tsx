@@ -71,6 +71,21 @@ test('leads back to the list from a meeting that was deleted elsewhere, and keep
   expect(click.mock.contexts).toMatchObject([{ download: 'Catch-up with Kenji - notes.md' }])
 })
 
+test('copies notes as they stand there, and how they look', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
+  onTestFinished(() => write.mockRestore())
+  await service.next('PATCH /meetings/:id', { hold: true })
+  await openMeetings()
+  await userEvent.click(page.getByRole('button', { name: /^Support, one month in/ }))
+  await userEvent.click(page.getByRole('textbox', { name: 'Meeting notes' }))
+  await userEvent.keyboard('{Control>}a{/Control}[[ ] Call **Kenji**')
+  await userEvent.click(page.getByRole('button', { name: 'Copy Notes' }))
+  const [copied] = write.mock.lastCall?.[0] ?? []
+  const read = async (type: string) => (await copied?.getType(type))?.text()
+  expect(await read('text/plain')).toBe('- [ ] Call **Kenji**')
+  expect(await read('text/html')).toMatch(/^<ul.*Call <strong>Kenji<\/strong>/)
+})
+
 test('Back leads from the meeting of a message’s link to the message’s conversation', async () => {
   await openMeetings()
   app().go({ section: 'bots', selected: 'a bot' })
