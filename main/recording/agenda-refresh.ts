@@ -59,14 +59,14 @@ export function createAgendaRefresh(
   let dropRetry = () => {}
 
   async function takeBackAutomatic() {
-    if (state.automatic && !controller.provisional) return
+    if (state.following.phase !== 'none' && !controller.provisional) return
     const event = detector.call
       ? detection.matchingCalendarEvent(detector.call, state.agenda.items, clock.now())
       : undefined
     const { autoEnabled, autoDetectMeetings, autoRecordCalendar } = state
     if (shouldAutoRecord(event, autoEnabled, autoDetectMeetings, autoRecordCalendar)) return
     if (controller.provisional) await controller.discard()
-    state.automatic = false
+    state.following = { phase: 'none' }
     // What the user refused to have recorded stays refused, also when the preferences could not be read for once.
     if (detector.decision === 'refused') return
     detector.reset()

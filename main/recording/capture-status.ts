@@ -24,6 +24,6 @@ export function noteCaptureStatus({ state, controller }: RecordingParts, status:
 /** What was recorded so far stays. The rest of the call is worth another countdown, unless its user had paused. */
 export function noteUnexpectedStop({ state, controller, detection }: RecordingParts, error: Error) {
   if (controller.phase === 'recording') detection.detector.decision = 'open'
-  state.automatic = false
+  state.following = { phase: 'none' }
   controller.interrupted(error)
 }

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { messageOf } from '#common/message-of.ts'
 import type { DetectedCall } from './equipment/meeting-detection.ts'
 import type { RecordingParts } from './recording-parts.ts'
+import { endPromptOf } from './recording-state.ts'
 
 const answerTime = 6_000
 /** Where the question can't be shown, nobody answers it. */
@@ -18,37 +19,28 @@ export function createMeetingEnd(
 
   const isCapturing = () => controller.phase === 'recording' || controller.phase === 'paused'
 
-  function dropPrompt() {
-    endAnswerTime()
-    state.endPrompt = null
-  }
-
-  /** The recording goes on, or is over: there is nothing more to ask. */
-  function clearPrompt() {
-    dropPrompt()
-    state.endedCall = null
-  }
-
   /** Asks as soon as there is something to ask. Whoever has paused the recording is busy with it, and isn't asked. */
   function followRecording() {
-    if (!isCapturing()) clearPrompt()
-    else if (controller.phase === 'paused') dropPrompt()
-    else if (state.endedCall && !state.endPrompt) {
+    const { following } = state
+    if (following.phase !== 'ended') return
+    if (!isCapturing()) state.following = { phase: 'none' }
+    else if (controller.phase === 'paused') following.prompt = null
+    else if (!following.prompt) {
       const id = randomUUID()
-      state.endPrompt = { id, deadline: null }
+      following.prompt = { id, deadline: null }
       endAnswerTime = clock.after(longestUnseen, () => promptIsShown(id))
     }
   }
 
   /** The question is on screen: without an answer the recording stops. */
   function promptIsShown(id: string) {
-    const prompt = state.endPrompt
+    const prompt = endPromptOf(state)
     if (prompt?.id !== id || prompt.deadline !== null || !isCapturing()) return
     const owner = controller.session?.owner
     prompt.deadline = clock.uptime() + answerTime
     endAnswerTime()
     endAnswerTime = clock.after(answerTime, () => {
-      if (state.endPrompt !== prompt || controller.session?.owner !== owner) return
+      if (endPromptOf(state) !== prompt || controller.session?.owner !== owner) return
       stop().catch((error) => {
         controller.error = messageOf(error)
         update()
@@ -63,13 +55,12 @@ export function createMeetingEnd(
   }
 
   return {
-    clearPrompt,
     dropSignpost,
     followRecording,
     promptIsShown,
     /** The call that is being recorded has ended. */
     ask(call: DetectedCall) {
-      state.endedCall = call
+      state.following = { phase: 'ended', call, prompt: null }
       followRecording()
       update()
     },

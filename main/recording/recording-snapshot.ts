@@ -1,5 +1,6 @@
 import type { RecordingStateSnapshot } from '#bridge/contract.ts'
 import type { RecordingParts } from './recording-parts.ts'
+import { endPromptOf } from './recording-state.ts'
 
 /** Everything that the windows show about recording, as it is now. */
 export function recordingSnapshot({
@@ -12,6 +13,7 @@ export function recordingSnapshot({
   const { active, provisional } = controller
   const { call, deadline } = detection.detector
   const { liveMeeting } = engine
+  const endPrompt = endPromptOf(state)
   const captured = detection.capturedMeetingTitle(call, state.agenda.items)
   const launch = clock.now() - clock.uptime()
   /** Pages tell the time by the computer's clock. */
@@ -24,9 +26,9 @@ export function recordingSnapshot({
     retryingId: controller.retryingId,
     sending: controller.sending,
     notesGenerating: state.notesSignpost !== null,
-    endPrompt: state.endPrompt !== null,
-    endPromptId: state.endPrompt?.id ?? null,
-    endDeadline: dateOf(state.endPrompt?.deadline),
+    endPrompt: endPrompt !== null,
+    endPromptId: endPrompt?.id ?? null,
+    endDeadline: dateOf(endPrompt?.deadline),
     theme: state.theme,
     title: state.notesSignpost?.title ?? active?.title ?? captured.title,
     calendar: captured.source === 'calendar',

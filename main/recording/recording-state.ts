@@ -12,6 +12,15 @@ type CalendarStatus =
 /** A start that waits until the user has granted what it needs. */
 type PermissionStart = { owner: string; video: boolean; title: CapturedTitle }
 
+/** What a recording has to do with a call that was found. */
+type Following =
+  /** Nothing: its user began it or lets it go on, or there is none. */
+  | { phase: 'none' }
+  /** It began with the call by itself, or the countdown to it has. */
+  | { phase: 'call' }
+  /** The call has ended while it goes on. The question whether to stop has a deadline once it is on screen. */
+  | { phase: 'ended'; call: DetectedCall; prompt: { id: string; deadline: number | null } | null }
+
 /** What desktop recording keeps in mind beside the recording itself. Times are the clock's `uptime`. */
 export type RecordingState = {
   /** A start or a window to film is being prepared: no other may begin, and nobody looks for calls. */
@@ -24,16 +33,11 @@ export type RecordingState = {
   autoEnabled: boolean
   autoDetectMeetings: boolean
   autoRecordCalendar: boolean
-  /** The recording, or the countdown to it, began by itself. */
-  automatic: boolean
+  following: Following
   /** The user has said yes to a recording that is only just beginning. */
   keepsFromStart: boolean
   /** Tells for a moment that the meeting's notes are being written. */
   notesSignpost: { title: string; owner: string } | null
-  /** The detected call that has ended while its recording goes on. */
-  endedCall: DetectedCall | null
-  /** The question whether to stop, then. The deadline counts once it is on screen. */
-  endPrompt: { id: string; deadline: number | null } | null
   /** Of the main window, for the overlay. */
   theme: 'light' | 'dark'
   /** Since when the overlay's menu, or a change chosen there, holds the countdown. */
@@ -48,13 +52,17 @@ export type RecordingState = {
   quitting: boolean
 }
 
+/** The question whether to stop, while there is one. */
+export const endPromptOf = ({ following }: RecordingState) =>
+  following.phase === 'ended' ? following.prompt : null
+
 /** What a change of account takes back to its beginning. */
 export const freshAccount = () =>
   ({
     screenCaptureAllowed: false,
     permissionStart: null,
     autoEnabled: false,
-    automatic: false,
+    following: { phase: 'none' },
     keepsFromStart: false,
     agenda: { connected: false, items: [] },
     calendarStatus: 'Loading calendar…',
@@ -67,8 +75,6 @@ export const createRecordingState = (): RecordingState => ({
   autoDetectMeetings: true,
   autoRecordCalendar: true,
   notesSignpost: null,
-  endedCall: null,
-  endPrompt: null,
   theme: 'dark',
   countdownHeldAt: null,
   capturePermissionRequired: false,

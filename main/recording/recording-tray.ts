@@ -84,8 +84,7 @@ export function createRecordingTray(
     removeRemote,
     onLimit() {
       parts.detection.detector.cancel()
-      state.automatic = false
-      meetingEnd.clearPrompt()
+      state.following = { phase: 'none' }
     },
   })
 
@@ -150,7 +149,6 @@ export function createRecordingTray(
     () => state.agendaRequest?.abort(),
     icon.destroy,
     equipment.watchMeetings(parts, { starting, meetingEnd }),
-    meetingEnd.clearPrompt,
     meetingEnd.dropSignpost,
     overlay.destroy,
     () => notifications.clear(),

@@ -89,7 +89,7 @@ test('another user finds nothing of the one before, and a renewed token changes 
 test('a token that is renewed while the calendar is being read ends no countdown', async () => {
   const { setSession, controller, parts, state } = await prepare()
   await setSession(tokenOf('mira'))
-  Object.assign(state, { calendarStatus: '', autoEnabled: true, automatic: true })
+  Object.assign(state, { calendarStatus: '', autoEnabled: true, following: { phase: 'call' } })
   await controller.start('Standup', 'call', true)
   const silence = async (_address: unknown, { signal }: RequestInit = {}) => {
     signal?.throwIfAborted()

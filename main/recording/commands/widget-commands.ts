@@ -5,6 +5,7 @@ import { countdownTime } from '../detection/meeting-detector.ts'
 import type { MeetingEnd } from '../meeting-end.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 import { recordingSnapshot } from '../recording-snapshot.ts'
+import { endPromptOf } from '../recording-state.ts'
 import type { Starting } from './start-recording.ts'
 
 type SourceCommand = Extract<WidgetCommand, `${'video' | 'microphone' | 'system'}-${string}`>
@@ -20,16 +21,15 @@ export function createWidgetCommands(
   const holds = new Set<string>()
 
   function endAutomatic() {
-    meetingEnd.clearPrompt()
     detector.cancel()
-    state.automatic = false
+    state.following = { phase: 'none' }
   }
 
   async function stop() {
     await controller.confirmCountdown()
     // Still provisional, it would be thrown away. Rather go on, and say what is wrong.
     if (controller.provisional) return
-    if (state.endPrompt) meetingEnd.raiseSignpost()
+    if (endPromptOf(state)) meetingEnd.raiseSignpost()
     endAutomatic()
     await controller.stop()
   }
@@ -49,8 +49,7 @@ export function createWidgetCommands(
 
   /** The detected call isn't recorded, however long it goes on. */
   async function dismiss() {
-    detector.cancel()
-    state.automatic = false
+    endAutomatic()
     autoSource.override()
     await controller.discard()
     engine.audioOnly()
@@ -128,7 +127,7 @@ export function createWidgetCommands(
     'open-chat': openChat,
     permissions: () => parts.navigate({ page: 'recording-permissions' }),
     'continue-recording'() {
-      meetingEnd.clearPrompt()
+      state.following = { phase: 'none' }
       update()
     },
     dismiss,

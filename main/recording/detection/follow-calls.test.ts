@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { noteUnexpectedStop } from '../capture-status.ts'
+import { endPromptOf } from '../recording-state.ts'
 import { playCalls, type Seen } from './play-calls.test-support.ts'
 
 const minute = 60
@@ -293,9 +294,9 @@ test('a paused recording isn’t asked about, and is sent only when its user say
   await play(20, 'A')
   await run('pause')
   await play(minute, '')
-  expect(state.endPrompt).toBeNull()
+  expect(endPromptOf(state)).toBeNull()
   await run('resume')
-  expect(state.endPrompt).not.toBeNull()
+  expect(endPromptOf(state)).not.toBeNull()
   await run('pause')
   await play(minute, '')
   await play(10, 'B')

@@ -38,14 +38,13 @@ export function createCallFollower(
 
   const isCapturing = () => controller.phase === 'recording' || controller.phase === 'paused'
   /** Only these keep calls from being recorded by themselves. */
-  const isRecordingByHand = () => isCapturing() && !state.automatic && !state.endedCall
+  const isRecordingByHand = () => isCapturing() && state.following.phase === 'none'
 
   function isInterested() {
-    const { autoEnabled, automatic, endedCall, agenda, countdownHeldAt } = state
+    const { autoEnabled, following, agenda, countdownHeldAt } = state
     const isWanted =
       autoEnabled ||
-      automatic ||
-      endedCall ||
+      following.phase !== 'none' ||
       agenda.items.some(({ captureMode }) => captureMode === 'desktop')
     // The user looks through the overlay's menu before the countdown goes on.
     const isHeld = state.preparing || (countdownHeldAt !== null && controller.provisional)
@@ -71,7 +70,7 @@ export function createCallFollower(
 
   async function discardProvisional() {
     if (!controller.provisional) return
-    state.automatic = false
+    state.following = { phase: 'none' }
     await controller.discard()
     forgetSource()
   }
@@ -101,12 +100,12 @@ export function createCallFollower(
   /** The call has ended, but its recording still runs. */
   async function afterEnd(endedCall: DetectedCall, { activeCall }: Look) {
     if (!activeCall) return
-    meetingEnd.clearPrompt()
+    state.following = { phase: 'none' }
     if (activeCall.key !== endedCall.key || isNext(endedCall, activeCall, { hasEnded: true }))
       return makeRoom()
     detector.call = endedCall
     detector.record()
-    state.automatic = true
+    state.following = { phase: 'call' }
     update()
   }
 
@@ -139,7 +138,7 @@ export function createCallFollower(
 
   async function chooseWindow(call: DetectedCall, { windows, screenCaptureAllowed }: Look) {
     // A Mac's recording can't begin to film by itself.
-    if (!automaticVideoEnabled() || (platform === 'darwin' && state.automatic)) return
+    if (!automaticVideoEnabled() || (platform === 'darwin' && state.following.phase === 'call')) return
     const window = autoSource.next(call, windows, engine.videoEnabled)
     if (!window) return
     if (!screenCaptureAllowed) {
@@ -164,10 +163,10 @@ export function createCallFollower(
     if (detector.deadline === null || !controller.isFree || state.preparing) return
     detector.countDown(clock.uptime())
     const { error } = controller
-    state.automatic = true
+    state.following = { phase: 'call' }
     await starting.start({ auto: true, countdown: true, owner })
     if (!isCapturing()) {
-      state.automatic = false
+      state.following = { phase: 'none' }
       detector.cancel()
     } else if (!controller.error) controller.error = error
   }
@@ -179,9 +178,9 @@ export function createCallFollower(
     state.screenCaptureAllowed = seen.screenCaptureAllowed
 
     if (isRecordingByHand()) return refuse(seen)
-    if (state.endedCall) return afterEnd(state.endedCall, seen)
+    if (state.following.phase === 'ended') return afterEnd(state.following.call, seen)
     if (!activeCall && !detector.call && controller.isFree) return forgetSource()
-    if ((!state.automatic || controller.provisional) && !(await isWanted(seen))) return
+    if ((state.following.phase === 'none' || controller.provisional) && !(await isWanted(seen))) return
 
     if (detector.call && activeCall && isMovedPage(detector.call, activeCall)) {
       Object.assign(detector.call, activeCall)
@@ -204,7 +203,7 @@ export function createCallFollower(
     // Who talks in another app by now hasn't only dropped out.
     const isOver = call && activeCall && (activeCall.platform !== call.platform || isNext(call, activeCall))
     if (wasMissing && !isBack && isOver) {
-      state.automatic = false
+      state.following = { phase: 'none' }
       detector.reset()
       return makeRoom()
     }
@@ -219,10 +218,7 @@ export function createCallFollower(
     const isKeptAtOnce = state.keepsFromStart && controller.provisional
     state.keepsFromStart = false
     if (action === 'start' || isKeptAtOnce) await keep()
-    if (action === 'stop' && call) {
-      state.automatic = false
-      meetingEnd.ask(call)
-    }
+    if (action === 'stop' && call) meetingEnd.ask(call)
     update()
   }
 

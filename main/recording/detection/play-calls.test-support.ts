@@ -5,6 +5,7 @@ import { createWidgetCommands } from '../commands/widget-commands.ts'
 import type { DetectedCall } from '../equipment/meeting-detection.ts'
 import { createMeetingEnd } from '../meeting-end.ts'
 import { pretendRecording, type Steps } from '../pretended-recording.test-support.ts'
+import { endPromptOf } from '../recording-state.ts'
 import { createCallFollower } from './follow-calls.ts'
 import type { Look } from './look-for-calls.ts'
 
@@ -60,7 +61,8 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
   const commands = createWidgetCommands(parts, { starting, meetingEnd })
   update.mockImplementation(() => {
     meetingEnd.followRecording()
-    if (canOverlayShow && state.endPrompt?.deadline === null) meetingEnd.promptIsShown(state.endPrompt.id)
+    const prompt = endPromptOf(state)
+    if (canOverlayShow && prompt?.deadline === null) meetingEnd.promptIsShown(prompt.id)
   })
 
   let seen: Seen = ''
