@@ -120,14 +120,6 @@ describe('a message to one bot', () => {
     expect(get().typingSubmission !== null).toBe(awaited)
   })
 
-  test('awaits no answer any more once its writer has taken it back', async () => {
-    const { get, outbox, sending, write } = startWriting()
-    await write('Hello')
-    const [sent] = outbox
-    sending.takeBack({ id: sent?.id, body: sent?.body } as OutboxEntry, undefined)
-    expect(get()).toMatchObject({ drafts: { ada: 'Hello' }, typingSubmission: null })
-  })
-
   test('comes back with its files, unless the conversation keeps it', async () => {
     const kept: OutboxEntry[] = []
     const { conversations, get, outbox, refused, sending, write } = startWriting(

@@ -175,10 +175,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     services.outbox.discard(id)
     restoreFiles(place.selected, draftKey, body)
     restoreDraft(draftKey, body.content === t('Attached files') ? '' : (body.content ?? ''))
-    set(({ typingSubmission: awaited }) => ({
-      reply: reply ?? null,
-      typingSubmission: awaited?.id === id ? null : awaited,
-    }))
+    set({ reply: reply ?? null })
     services.focusComposer()
   }
 

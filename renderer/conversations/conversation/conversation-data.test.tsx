@@ -6,10 +6,15 @@ import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
-const { enqueueMessage } = await import('#renderer/data/outbox.ts')
+const { enqueueMessage, messageOutbox } = await import('#renderer/data/outbox.ts')
+const { conversations } = await import('../conversations.ts')
+const { useBotTyping } = await import('../transcript/use-bot-typing.ts')
 const { ConversationProvider, useConversation } = await import('./conversation-data.tsx')
 
 const Newest = () => useConversation().visible.at(-1)?.content
+function NewestAndTyping({ bot }: { bot: Bot }) {
+  return `${useBotTyping(bot).typing ? 'Typing after' : 'Quiet after'} ${useConversation().visible.at(-1)?.content}`
+}
 
 test('whoever comes for a message that has been deleted sees the newest ones', async () => {
   const { api } = app().account
@@ -39,4 +44,25 @@ test('what is on its way stands below the newest messages, not below an old one 
   await expect.poll(() => place.textContent).toBe('On its way')
   app().set({ messageTarget: { bot, id: messages[0]?.id ?? '' } })
   await expect.poll(() => place.textContent).toBe(messages.at(-1)?.content)
+})
+
+test('a bot shows that it types while it may have the message, not once that was refused or taken back', async () => {
+  const [bot] = await app().account.api<Bot[]>('/bots')
+  if (!bot) throw new Error('No bot')
+  const { messages } = await app().account.api<ChatPage>(`/bots/${bot.id}/messages?page=true`)
+  await service.next('POST /messages', { hold: true, status: 422 })
+  const id = crypto.randomUUID()
+  await enqueueMessage(`/bots/${bot.id}/messages`, { content: 'Hello', request_id: id })
+  app().go({ section: 'bots', selected: bot.id })
+  const { place } = mount(
+    <ConversationProvider>
+      <NewestAndTyping bot={bot} />
+    </ConversationProvider>,
+  )
+  conversations().set({ typingSubmission: { bot: bot.id, id, created_at: new Date().toISOString() } })
+  await expect.poll(() => place.textContent).toBe('Typing after Hello')
+  await service.release()
+  await expect.poll(() => place.textContent).toBe('Quiet after Hello')
+  messageOutbox.discard(id)
+  await expect.poll(() => place.textContent).toBe(`Quiet after ${messages.at(-1)?.content}`)
 })

@@ -9,10 +9,11 @@ export function useBotTyping(bot: Bot) {
   const { stream, visible, outgoing } = useConversation()
   const runs = useConversations((state) => state.runs)
   const submission = useConversations(({ typingSubmission }) => typingSubmission)
-  // Nobody answers a message that hasn't left.
+  // Nobody answers a message that hasn't left, or that was taken back.
   const waits = outgoing.some(
     ({ id, state, leftAt }) => id === submission?.id && state !== 'accepted' && !leftAt,
   )
+  const isThere = visible.some(({ request_id }) => request_id === submission?.id)
   const active = runs.filter(activeRun)
   const atWork = active.filter(({ status }) => status === 'running' || status === 'queued')
   const run = mainActivityRun(active.filter(({ status }) => status === 'running')) ?? mainActivityRun(active)
@@ -24,7 +25,7 @@ export function useBotTyping(bot: Bot) {
     stream.isLoading || (!stream.finished && atWork.length > 0),
     startedAt,
     visible,
-    submission?.bot === bot.id && !waits ? submission : null,
+    submission?.bot === bot.id && isThere && !waits ? submission : null,
     Boolean(bot.busy),
   )
   const { activity } = stream
