@@ -2,10 +2,13 @@ import { createStore } from 'zustand/vanilla'
 import { isFinalRefusal } from '#common/answer-error.ts'
 import type { RecordingPreferences } from '#common/records/recording-preferences.ts'
 import { type App, app } from '#renderer/app/app.ts'
+import { showFailureToast } from '#renderer/app/failure-toast.ts'
 import { endWith } from '#renderer/app/watch.ts'
 import { onNewSession, perAccount } from '#renderer/data/account.ts'
+import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { deviceTimezone } from '#renderer/data/preferences.ts'
+import { t } from '#renderer/data/texts.ts'
 import { createCalendars } from './calendars.ts'
 import { createCapture } from './capture.ts'
 import { createOneAtATime } from './one-at-a-time.ts'
@@ -44,17 +47,26 @@ export function createSettings(app: App) {
   }
 
   /** Begins at once: within a click, the work may still open a tab. */
-  function run(work: () => Promise<unknown>) {
+  function run(work: () => Promise<unknown>): Promise<void> {
     hasLoadFailed = false
     return operations.run('change', async () => {
       try {
         await work()
       } catch (error) {
-        if (account.signal.aborted) return
-        tell(error)
-        failedChange = work
+        if (!account.signal.aborted) offerAgain(work, error)
       }
     })
+  }
+
+  /** By the settings' own "Retry", or by a toast once they have been closed. */
+  function offerAgain(change: () => Promise<unknown>, error: unknown) {
+    if (isOpen) {
+      tell(error)
+      failedChange = change
+    } else {
+      const reason = new Error(t(chatErrorMessage(error)))
+      showFailureToast(app, reason, { text: t('Settings'), retry: () => run(change) })
+    }
   }
 
   const clearError = () => operations.store.setState({ error: '' })

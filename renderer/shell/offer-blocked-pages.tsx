@@ -3,7 +3,7 @@ import { blockedPage } from '#renderer/data/external-links.ts'
 import { t } from '#renderer/data/texts.ts'
 
 /** Long enough to look for what the browser says of it. */
-const offeredTime = 60_000
+const offeredTime = 30_000
 
 /** Offers what the browser kept from opening as a link: a press on one is never in doubt. */
 export function offerBlockedPages() {

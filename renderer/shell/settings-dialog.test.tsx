@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { returnFocusAfterWork } from '#renderer/kit/return-focus-after-work.ts'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
@@ -15,14 +16,16 @@ returnFocusAfterWork()
 
 async function openSettings() {
   await page.viewport(1280, 800)
-  mount(<SettingsDialog />)
+  const { unmount } = mount(<SettingsDialog />)
   await expect.element(page.getByRole('dialog', { name: 'Settings' })).toHaveFocus()
   await expect.element(page.getByRole('button', { name: /^Appearance/ })).toBeEnabled()
+  return unmount
 }
+
+const theme = () => document.documentElement.dataset.theme
 
 test('settings are changed by keyboard alone, and what fails is told and taken back', async () => {
   await openSettings()
-  const theme = () => document.documentElement.dataset.theme
   const appearance = page.getByRole('button', { name: /^Appearance/ })
   appearance.element().focus()
   await userEvent.keyboard('{Enter}{ArrowDown}{ArrowDown}{ArrowDown}{Enter}')
@@ -44,6 +47,21 @@ test('settings are changed by keyboard alone, and what fails is told and taken b
   await userEvent.keyboard('{Enter}new york{Enter}')
   await expect.element(page.getByRole('button', { name: 'Timezone, America/New York' })).toBeVisible()
   await expect.poll(lastChange).toEqual({ timezone: 'America/New_York', timezone_mode: 'manual' })
+})
+
+test('a change that fails only after the settings were closed is offered again', async () => {
+  mount(<Toaster />)
+  const close = await openSettings()
+  const before = theme()
+  await service.next('PATCH /settings', { hold: true, status: 503 })
+  await page.getByRole('button', { name: /^Appearance/ }).click()
+  await page.getByRole('option', { name: 'Dark' }).click()
+  await expect.poll(theme).toBe('dark')
+  close()
+  await service.release()
+  await expect.poll(theme).toBe(before)
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.poll(theme).toBe('dark')
 })
 
 test('a time zone that only a newer device knows stays chosen, and another can be chosen', async () => {

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import type { Person } from '#common/records/person.ts'
+import { showFailureToast } from '#renderer/app/failure-toast.ts'
 import { useInlineDraft } from '#renderer/kit/editors/use-inline-draft.ts'
 import { useIsShown } from '#renderer/kit/use-is-shown.ts'
-import { showFailureToast } from '../failure-toast.ts'
 import { meetings } from '../meetings.ts'
 import { isEmailOrEmpty, type PersonFields } from './directory.ts'
 

@@ -1,6 +1,6 @@
 import { toast } from 'sonner'
-import type { App } from '#renderer/app/app.ts'
 import { t } from '#renderer/data/texts.ts'
+import type { App } from './app.ts'
 
 type Lost = {
   /** One toast tells of all tries. A draft's has its key, because the draft tells of a failure too, but offers nothing. */
