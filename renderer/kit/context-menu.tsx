@@ -1,11 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { focusFirstItem, moveByKey } from './menu-keys.ts'
-import { PhoneBack } from './phone/phone-back.tsx'
+import { Menu } from './menu.tsx'
 import { placeBeside } from './place-beside.ts'
 import { useOutsideChange } from './use-outside-press.ts'
-import './context-menu.css'
-import './menu-entries.css'
 
 /** Where a menu opens, and the control that gets the focus back. */
 export type MenuAnchor = { x: number; y: number; opener: HTMLElement }
@@ -23,47 +20,27 @@ export function menuAnchor(event: MouseEvent<HTMLElement> | KeyboardEvent<HTMLEl
 
 type ContextMenuProps = { label: string; anchor: MenuAnchor; onClose: () => void; children: ReactNode }
 
-/** The menu of a thing in a list. Its entries are buttons with the role "menuitem"; choosing one closes it. */
+/** The menu of a thing in a list, beside the pointer. */
 export function ContextMenu({ label, anchor, onClose, children }: ContextMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   const { x, y, opener } = anchor
 
   useLayoutEffect(() => {
-    if (!menu.current) return
-    placeBeside(menu.current, new DOMRect(x, y), { distance: 0, margin: 8 })
-    focusFirstItem(menu.current)
+    if (menu.current) placeBeside(menu.current, new DOMRect(x, y), { distance: 0, margin: 8 })
   }, [x, y])
 
   useOutsideChange([menu], onClose)
 
-  function leave() {
-    opener.focus({ preventScroll: true })
-    onClose()
-  }
-
-  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    event.stopPropagation()
-    if (event.key === 'Escape' || event.key === 'Tab') leave()
-    else if (!moveByKey(event.currentTarget, event.key)) return
-    event.preventDefault()
-  }
-
   return createPortal(
-    <div
+    <Menu
       ref={menu}
-      className="context-menu menu-entries"
-      role="menu"
-      tabIndex={-1}
+      opener={{ current: opener }}
       aria-label={label}
-      data-dialog-popover
-      onKeyDown={onKeyDown}
-      // The focus is back before a dialog that the entry opened remembers where it was.
-      onClick={({ target }) => target instanceof Element && target.closest('button') && leave()}
+      onClose={onClose}
       onContextMenu={(event) => event.preventDefault()}
     >
-      <PhoneBack leave={leave} />
       {children}
-    </div>,
+    </Menu>,
     document.body,
   )
 }

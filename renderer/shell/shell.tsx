@@ -57,13 +57,7 @@ export const Shell = memo(function Shell() {
   ]
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: any click beside the account menu closes it.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard.
-    <div
-      className={classes.filter(Boolean).join(' ')}
-      onClick={() => app().get().accountMenu && app().set({ accountMenu: false })}
-      {...dismissal}
-    >
+    <div className={classes.filter(Boolean).join(' ')} {...dismissal}>
       <BotActivityObserver owner={owner} transport={chatTransport} watch={watchEvents} />
       {mobile && <MobileBar />}
       {!mobile && <Sidebar />}

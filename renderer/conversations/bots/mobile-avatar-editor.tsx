@@ -1,11 +1,10 @@
 import { Image, Pencil, Sparkles } from 'lucide-react'
-import { type ChangeEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type ChangeEvent, useRef, useState } from 'react'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { Dialog } from '#renderer/kit/dialog.tsx'
 import { ErrorLine } from '#renderer/kit/error-line.tsx'
-import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
-import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { Menu } from '#renderer/kit/menu.tsx'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { avatarTypes } from './avatar-image.ts'
 import { AvatarPrompt } from './avatar-prompt.tsx'
@@ -21,30 +20,17 @@ export function MobileAvatarEditor(props: AvatarEditorProps) {
   const [preview, setPreview] = useState<{ picture: string; replaces: string } | null>(null)
   const editor = useRef<HTMLDivElement>(null)
   const trigger = useRef<HTMLButtonElement>(null)
-  const menu = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const promptForm = useRef<HTMLFormElement>(null)
-  useOutsidePress([editor], () => setOpened(null), opened === 'menu')
+  /** What an entry has opened stays. */
+  const closeMenu = () => setOpened((now) => (now === 'menu' ? null : now))
+  useOutsidePress([editor], closeMenu, opened === 'menu')
   // The new picture stays until the reloaded bot brings its own.
   const shown = preview?.replaces === bot.avatar ? { ...bot, avatar: preview.picture } : bot
-
-  useEffect(() => {
-    if (opened === 'menu') focusFirstItem(menu.current)
-  }, [opened])
 
   function toggleMenu() {
     clearError()
     setOpened(opened === 'menu' ? null : 'menu')
-  }
-
-  function onMenuKey(event: KeyboardEvent<HTMLElement>) {
-    if (event.key === 'Tab') return setOpened(null)
-    if (event.key === 'Escape') {
-      setOpened(null)
-      trigger.current?.focus()
-    } else if (!moveByKey(event.currentTarget, event.key)) return
-    event.preventDefault()
-    event.stopPropagation()
   }
 
   function pickFile({ currentTarget }: ChangeEvent<HTMLInputElement>) {
@@ -91,23 +77,8 @@ export function MobileAvatarEditor(props: AvatarEditorProps) {
         </span>
       </button>
       {opened === 'menu' && (
-        <div
-          ref={menu}
-          className="menu"
-          role="menu"
-          tabIndex={-1}
-          aria-label={t('Edit avatar')}
-          onKeyDown={onMenuKey}
-        >
-          <PhoneBack leave={() => setOpened(null)} />
-          <button
-            type="button"
-            role="menuitem"
-            onClick={() => {
-              setOpened(null)
-              picker.current?.click()
-            }}
-          >
+        <Menu opener={trigger} className="menu" aria-label={t('Edit avatar')} onClose={closeMenu}>
+          <button type="button" role="menuitem" onClick={() => picker.current?.click()}>
             {t('Select from gallery')}
             <Image aria-hidden />
           </button>
@@ -115,7 +86,7 @@ export function MobileAvatarEditor(props: AvatarEditorProps) {
             {t('Generate')}
             <Sparkles aria-hidden />
           </button>
-        </div>
+        </Menu>
       )}
       <input
         ref={picker}

@@ -1,21 +1,21 @@
 import { Ellipsis, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { app } from '#renderer/app/app.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { ContextMenu, type MenuAnchor } from '#renderer/kit/context-menu.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
+import { Menu } from '#renderer/kit/menu.tsx'
+import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { meetings } from '../meetings.ts'
 
 /** What can be done with a whole meeting. */
 export function MeetingOptions({ meeting }: { meeting: Meeting }) {
   useLocale()
-  const [anchor, setAnchor] = useState<MenuAnchor>()
-
-  function open(opener: HTMLElement) {
-    const { right, bottom } = opener.getBoundingClientRect()
-    setAnchor({ x: right - 160, y: bottom + 4, opener })
-  }
+  const [isOpen, setOpen] = useState(false)
+  const root = useRef<HTMLDivElement>(null)
+  const opener = useRef<HTMLButtonElement>(null)
+  const close = () => setOpen(false)
+  useOutsidePress([root], close, isOpen)
 
   function remove() {
     const { changes, removal } = meetings()
@@ -24,27 +24,28 @@ export function MeetingOptions({ meeting }: { meeting: Meeting }) {
   }
 
   return (
-    <div className="meeting-options">
+    <div ref={root} className="meeting-options">
       <IconButton
+        ref={opener}
         title={t('Meeting options')}
         aria-haspopup="menu"
-        aria-expanded={anchor !== undefined}
-        onClick={({ currentTarget }) => (anchor ? setAnchor(undefined) : open(currentTarget))}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowDown') return
           event.preventDefault()
-          open(event.currentTarget)
+          setOpen(true)
         }}
       >
         <Ellipsis aria-hidden />
       </IconButton>
-      {anchor && (
-        <ContextMenu label={t('Meeting options')} anchor={anchor} onClose={() => setAnchor(undefined)}>
+      {isOpen && (
+        <Menu opener={opener} aria-label={t('Meeting options')} onClose={close}>
           <button type="button" role="menuitem" className="danger" onClick={remove}>
             <Trash2 aria-hidden />
             {t('Delete')}
           </button>
-        </ContextMenu>
+        </Menu>
       )}
     </div>
   )

@@ -1,5 +1,5 @@
 import { ChevronDown, Globe, Mic, Phone } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useRef, useState } from 'react'
 import type { RecordingPhase } from '#bridge/contract.ts'
 import { app } from '#renderer/app/app.ts'
 import { desktop } from '#renderer/data/desktop.ts'
@@ -7,13 +7,11 @@ import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
-import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
-import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { Menu } from '#renderer/kit/menu.tsx'
 import { RecordMark } from '#renderer/kit/record-mark.tsx'
 import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { newMeeting } from './new-meeting.ts'
 import { OnlineMeetingIcon } from './online-meeting-icon.tsx'
-import '#renderer/kit/menu-entries.css'
 import './new-meeting.css'
 
 const labels: Record<RecordingPhase, () => string> = {
@@ -109,8 +107,6 @@ type MenuProps = {
 type Entry = { icon: ReactNode; text: string; disabled?: boolean; choose: () => void }
 
 function NewMeetingMenu({ opener, isRunning, isWorking, onClose }: MenuProps) {
-  const menu = useRef<HTMLDivElement>(null)
-  useEffect(() => focusFirstItem(menu.current), [])
   const recordHere = () => newMeeting().recordHere(isRunning)
   const invite = () => app().set({ modal: 'invite-assistant' })
   const entries: Entry[] = isMobileBrowser
@@ -134,45 +130,19 @@ function NewMeetingMenu({ opener, isRunning, isWorking, onClose }: MenuProps) {
         { icon: <Mic aria-hidden />, text: t('In-person'), disabled: isWorking, choose: recordHere },
       ]
 
-  function leave() {
-    // What an entry opens gives the focus back to where it is now.
-    opener.current?.focus()
-    onClose()
-  }
-
-  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    if (event.key === 'Tab') return leave()
-    if (event.key === 'Escape') leave()
-    else if (!moveByKey(event.currentTarget, event.key)) return
-    event.preventDefault()
-    event.stopPropagation()
-  }
-
   return (
-    <div
-      ref={menu}
-      className="context-menu menu-entries new-meeting-menu"
-      role="menu"
-      tabIndex={-1}
+    <Menu
+      opener={opener}
+      className="menu-panel menu-entries new-meeting-menu"
       aria-label={t('New meeting options')}
-      onKeyDown={onKeyDown}
+      onClose={onClose}
     >
-      <PhoneBack leave={leave} />
       {entries.map(({ icon, text, disabled, choose }) => (
-        <button
-          key={text}
-          type="button"
-          role="menuitem"
-          disabled={disabled}
-          onClick={() => {
-            leave()
-            choose()
-          }}
-        >
+        <button key={text} type="button" role="menuitem" disabled={disabled} onClick={choose}>
           <span className="sign">{icon}</span>
           {text}
         </button>
       ))}
-    </div>
+    </Menu>
   )
 }

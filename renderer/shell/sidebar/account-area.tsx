@@ -1,10 +1,11 @@
 import { LogOut, Plug, Settings } from 'lucide-react'
-import { type KeyboardEvent, type MouseEvent, type RefObject, useEffect, useRef } from 'react'
-import { app, useApp } from '#renderer/app/app.ts'
+import { useRef, useState } from 'react'
+import { app } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
-import { focusFirstItem, moveByKey } from '#renderer/kit/menu-keys.ts'
+import { Menu } from '#renderer/kit/menu.tsx'
+import { useOutsidePress } from '#renderer/kit/use-outside-press.ts'
 import { AccountLetter } from '#renderer/settings/account-letter.tsx'
 import { AccountName } from '#renderer/settings/account-name.tsx'
 import { DesktopUpdateButton } from '#renderer/settings/updates/desktop-updates.tsx'
@@ -14,19 +15,38 @@ import { signOut } from '../sign-out.ts'
 export function AccountArea() {
   useLocale()
   const user = useUser()
-  const isOpen = useApp(({ accountMenu }) => accountMenu)
+  const [isOpen, setOpen] = useState(false)
   const opener = useRef<HTMLButtonElement>(null)
+  const menu = useRef<HTMLDivElement>(null)
+  const close = () => setOpen(false)
+  useOutsidePress([opener, menu], close, isOpen)
   if (!user) return null
-
-  function toggle(event: MouseEvent) {
-    // Any other click in the shell closes the menu.
-    event.stopPropagation()
-    app().set({ accountMenu: !isOpen })
-  }
 
   return (
     <footer className="account-area">
-      {isOpen && <AccountMenu opener={opener} />}
+      {isOpen && (
+        <Menu
+          ref={menu}
+          opener={opener}
+          className="menu-panel menu-entries account-menu"
+          aria-label={t('Account menu')}
+          onClose={close}
+        >
+          <button type="button" role="menuitem" onClick={() => app().set({ modal: 'settings' })}>
+            <Settings aria-hidden />
+            {t('Settings')}
+          </button>
+          <button type="button" role="menuitem" onClick={() => app().set({ modal: 'plugins' })}>
+            <Plug aria-hidden />
+            {t('Connect apps')}
+          </button>
+          <hr />
+          <button type="button" role="menuitem" onClick={() => void signOut()}>
+            <LogOut aria-hidden />
+            {t('Sign out')}
+          </button>
+        </Menu>
+      )}
       <button
         ref={opener}
         type="button"
@@ -35,7 +55,7 @@ export function AccountArea() {
         aria-label={t('Account menu')}
         aria-haspopup="menu"
         aria-expanded={isOpen}
-        onClick={toggle}
+        onClick={() => setOpen(!isOpen)}
       >
         <AccountLetter user={user} />
       </button>
@@ -45,50 +65,5 @@ export function AccountArea() {
       </IconButton>
       <DesktopUpdateButton onClick={() => app().set({ settingsTab: 'updates', modal: 'settings' })} />
     </footer>
-  )
-}
-
-function AccountMenu({ opener }: { opener: RefObject<HTMLButtonElement | null> }) {
-  const menu = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const button = opener.current
-    focusFirstItem(menu.current)
-    return () => {
-      // The focused entry went with the menu.
-      if (document.activeElement === document.body) button?.focus()
-    }
-  }, [opener])
-
-  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    if (event.key === 'Tab') app().set({ accountMenu: false })
-    else if (!moveByKey(event.currentTarget, event.key)) return
-    event.preventDefault()
-  }
-
-  return (
-    <div
-      ref={menu}
-      className="context-menu menu-entries account-menu"
-      role="menu"
-      tabIndex={-1}
-      aria-label={t('Account menu')}
-      onKeyDown={onKeyDown}
-      // A dialog that an entry opens gives the focus back to what has it now.
-      onClick={() => opener.current?.focus()}
-    >
-      <button type="button" role="menuitem" onClick={() => app().set({ modal: 'settings' })}>
-        <Settings aria-hidden />
-        {t('Settings')}
-      </button>
-      <button type="button" role="menuitem" onClick={() => app().set({ modal: 'plugins' })}>
-        <Plug aria-hidden />
-        {t('Connect apps')}
-      </button>
-      <hr />
-      <button type="button" role="menuitem" onClick={() => void signOut()}>
-        <LogOut aria-hidden />
-        {t('Sign out')}
-      </button>
-    </div>
   )
 }
