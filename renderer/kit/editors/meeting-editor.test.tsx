@@ -147,6 +147,18 @@ test('plain text keeps its lines and takes only text from the clipboard', async 
   expect(saved(save)).toEqual(['One\n\nthree\n# four\nfive'])
 })
 
+test.each([
+  '<li><input type="checkbox" checked disabled> Done</li><li><input type="checkbox" disabled> Open</li>',
+  '<li><p><input type="checkbox" checked> Done</p></li><li><p><input type="checkbox"> Open</p></li>',
+  '<li role="checkbox" aria-checked="true"><p>Done</p></li><li role="checkbox"><p>Open</p></li>',
+])('pasted tasks keep their boxes: %s', async (items) => {
+  const { save } = open()
+  await notes.click()
+  paste('Done\nOpen', `<ul>${items}</ul>`)
+  await elsewhere.click()
+  expect(saved(save)).toEqual(['- [x] Done\n- [ ] Open'])
+})
+
 test('a press in quiet text starts writing right there, with what was selected', async () => {
   const { save } = open({ value: 'One two three', plainText: true })
   await notes.dblClick({ position: { x: 6, y: 10 } })

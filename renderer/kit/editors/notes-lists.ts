@@ -49,10 +49,28 @@ function readTask(item: Tokens.ListItem) {
   return true
 }
 
-export const Checklist = TaskList.extend({ markdownTokenizer: standardReader('taskList') })
+const box = 'input[type=checkbox]'
+
+/** Also those of other pages, and of online documents, which have no boxes. */
+export const Checklist = TaskList.extend({
+  markdownTokenizer: standardReader('taskList'),
+  parseHTML() {
+    const tag = `ul:has(> li > ${box}, > li > p > ${box}, > li[role=checkbox])`
+    return [...(this.parent?.() ?? []), { tag, priority: 51 }]
+  },
+})
 
 /** Read like any other item. */
 export const Task = TaskItem.extend({
+  parseHTML() {
+    const tag = `li:has(> ${box}, > p > ${box}), li[role=checkbox]`
+    return [...(this.parent?.() ?? []), { tag, priority: 51 }]
+  },
+  addAttributes() {
+    const done = '[data-checked=true], [aria-checked=true], :has(> [checked], > p > [checked])'
+    const { checked } = this.parent?.() ?? {}
+    return { checked: { ...checked, parseHTML: (item) => item.matches(done) } }
+  },
   parseMarkdown({ checked = false, tokens = [] }: MarkdownToken, helpers: MarkdownParseHelpers) {
     const item = { type: 'list_item', tokens: tokens.filter(({ type }) => type !== 'checkbox') }
     return helpers.parseChildren([item]).map((node) => ({ ...node, type: 'taskItem', attrs: { checked } }))
