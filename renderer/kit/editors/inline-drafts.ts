@@ -42,7 +42,7 @@ export type DraftEntry = {
   force: boolean
   /** What is typed saves itself after a while, and so is worth keeping on the device until then. */
   savesItself: boolean
-  /** An outage stopped the last save, and its user has decided nothing since. */
+  /** The error that is shown is an outage’s, and its user has decided nothing since. */
   isHeldUp: boolean
 }
 
