@@ -113,7 +113,8 @@ function uncoverCaret(view: EditorView) {
   const caret = view.coordsAtPos(view.state.selection.head)
   const mark = document.createElement('div')
   const marginTop = `${caret.top - view.dom.getBoundingClientRect().bottom}px`
-  Object.assign(mark.style, { position: 'absolute', marginTop, height: `${caret.bottom - caret.top}px` })
+  const height = `${caret.bottom - caret.top}px`
+  Object.assign(mark.style, { position: 'absolute', marginTop, height, scrollMargin: '8px' })
   view.dom.after(mark)
   mark.scrollIntoView({ block: 'nearest' })
   mark.remove()

@@ -59,13 +59,14 @@ function TypedTabTools({ meeting, ...others }: ToolsProps) {
 }
 
 function TabTools({ meeting, tab, name }: ToolsProps) {
-  const [isCopied, setCopied] = useState(false)
+  const [copied, setCopied] = useState<string>()
   const text = tabText(meeting, tab)
+  const isCopied = copied === text
 
   async function copy() {
     try {
       await copyFormatted(text, tab === 'notes' ? notesHtml(text) : undefined)
-      setCopied(true)
+      setCopied(text)
     } catch {
       app().showError(t('Could not copy. Try downloading instead.'))
     }
