@@ -1,19 +1,38 @@
 import { type Editor, generateHTML, type JSONContent } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
+import type { Node } from '@tiptap/pm/model'
 import { isEndless } from '../endless-markdown.ts'
 import { markedOptions, notesExtensions } from './notes-extensions.ts'
 import { nestMarks } from './notes-marks.ts'
 
+/** The parts of a document stay the same objects until somebody writes in them, so only those are read anew. */
+const blocks = new WeakMap<Node, JSONContent>()
+const writtenBlocks = new WeakMap<JSONContent, string>()
+
 /** The editor's document as markdown, without the empty lines that it keeps at its end. */
-export function readNotes(editor: Editor) {
-  return write(editor.storage.markdown.manager, editor.getJSON())
+export function readNotes({ state, storage }: Editor) {
+  const content = state.doc.children.map((node) => {
+    const block = blocks.get(node) ?? linkAddresses(node.toJSON())
+    blocks.set(node, block)
+    return block
+  })
+  return write(storage.markdown.manager, content)
 }
 
-function write(markdown: MarkdownManager, document: JSONContent) {
-  const { content = [] } = linkAddresses(document)
+function write(markdown: MarkdownManager, parts: JSONContent[]) {
+  const content = parts.filter((part) => !isEmptyQuote(part))
   const end = content.findLastIndex(({ type, content }) => type !== 'paragraph' || content?.length)
-  return markdown
-    .serialize({ ...document, content: content.slice(0, end + 1) })
+  const writeBlock = (block: JSONContent, index: number) => {
+    const text =
+      writtenBlocks.get(block) ?? markdown.renderNodeToMarkdown(block, { type: 'doc', content }, index)
+    // An empty line is written by what stands above it.
+    if (block.content?.length) writtenBlocks.set(block, text)
+    return text
+  }
+  return content
+    .slice(0, end + 1)
+    .map(writeBlock)
+    .join('\n\n')
     .replace(/^\n+/, '')
     .trimEnd()
 }
@@ -62,7 +81,10 @@ export function keepsEverything(text: string) {
   if (isEndless(text)) return false
   reader ??= new MarkdownManager({ markedOptions, extensions: notesExtensions('') })
   const before = structure(reader, text)
-  return before !== undefined && before === structure(reader, write(reader, reader.parse(text)))
+  return (
+    before !== undefined &&
+    before === structure(reader, write(reader, (reader.parse(text).content ?? []).map(linkAddresses)))
+  )
 }
 
 /** Notes as documents and mails take them; undefined for a text that wouldn't be kept whole. */
