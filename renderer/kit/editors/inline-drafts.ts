@@ -77,13 +77,16 @@ if (globalThis.window)
   })
 
 const isClean = ({ text, base }: InlineDraft) => text === base
+const isIdle = ({ state, listeners, wasShown, flight }: DraftEntry) =>
+  wasShown && !listeners.size && !flight && isClean(state)
 const isSaved = ({ state, force }: DraftEntry) => isClean(state) && !force
 
-/** Finds the draft of a field or makes one from its saved value. */
+/** Finds the draft of a field, or makes one from what a page left on the device, or from its saved value. */
 export function openDraft(key: string, value: string) {
   const known = drafts.get(key)
-  if (known) return known
+  if (known && !isIdle(known)) return known
   const left = draftOnDevice(key)
+  if (known && !left) return known
   const entry: DraftEntry = {
     key,
     state: { text: value, base: value, ...left, saving: false, error: '', saved: false },
@@ -109,9 +112,9 @@ export function hasUnsavedDraft(key: string) {
 }
 
 function dropIdleDrafts() {
-  for (const [key, { state, listeners, wasShown, flight }] of drafts) {
+  for (const [key, entry] of drafts) {
     if (drafts.size <= entriesKept) return
-    if (wasShown && !listeners.size && !flight && isClean(state)) drafts.delete(key)
+    if (isIdle(entry)) drafts.delete(key)
   }
 }
 

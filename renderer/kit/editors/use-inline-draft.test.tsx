@@ -388,6 +388,21 @@ test('what was unsaved when the page went away is there again, and saves itself'
   expect(field({ name: 'left', value: 'newest' }).draft().text).toBe('newest')
 })
 
+test('what a closed tab has left unsaved outlives what is saved in another one, and is there when its field opens again', async () => {
+  const first = field({ name: 'shared' })
+  const left = { text: 'one two', base: 'one' }
+  localStorage.setItem('unsaved:shared', JSON.stringify(left))
+  first.draft().change('one more')
+  await vi.advanceTimersByTimeAsync(800)
+  expect(first.draft()).toMatchObject({ text: 'one more', dirty: false })
+  first.unmount()
+  const save = saves()
+  expect(field({ name: 'shared', value: 'one more', save }).draft().text).toBe('one two')
+  await vi.advanceTimersByTimeAsync(800)
+  expect(save.mock.calls).toEqual([['one two', 'one']])
+  expect(localStorage).toHaveLength(0)
+})
+
 test('what was typed in a record that was deleted meanwhile can be copied', async () => {
   mount(<Toaster />)
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
