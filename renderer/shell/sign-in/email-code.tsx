@@ -8,6 +8,7 @@ import { BrowserBack } from '#renderer/kit/browser-back.tsx'
 import { ErrorLine } from '#renderer/kit/error-line.tsx'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
 import { OnDemand } from '#renderer/kit/on-demand.tsx'
+import { useVisualViewport } from '#renderer/kit/phone/use-visual-viewport.ts'
 import { isWholeCode } from './code-digits.ts'
 import {
   codeField,
@@ -17,7 +18,6 @@ import {
 } from './email-code-sign-in.ts'
 import { EmailField } from './email-field.tsx'
 import { LegalNotice } from './legal-notice.tsx'
-import { useVisibleHeight } from './use-visible-height.ts'
 import './sign-in.css'
 
 /** Signs in on the web: an e-mail address, then the code that was sent to it. */
@@ -26,12 +26,11 @@ export function EmailCode(options: EmailCodeOptions) {
   const [signIn] = useState(() => createEmailCodeSignIn(options))
   const state = useStore(signIn.store)
   const { step, code, request, error, notice } = state
-  const page = useRef<HTMLElement>(null)
   const input = useRef<HTMLInputElement>(null)
   const lead = useId()
   const busy = request !== 'none'
   const wait = secondsToWait(state)
-  useVisibleHeight(page)
+  const { height } = useVisualViewport()
 
   useEffect(() => {
     const clock = setInterval(signIn.tick, 1000)
@@ -51,7 +50,12 @@ export function EmailCode(options: EmailCodeOptions) {
   }
 
   return (
-    <main className="sign-in" ref={page}>
+    <main
+      className="sign-in"
+      style={{ '--auth-height': `${height}px` }}
+      // An on-screen keyboard is open.
+      data-keyboard={innerHeight - height > 120}
+    >
       {step === 'code' && (
         <>
           <BrowserBack leave={() => busy || signIn.backToEmail()} />
