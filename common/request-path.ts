@@ -11,3 +11,6 @@ function encodePart(part: string) {
   if (['', '.', '..'].includes(part)) throw new Error('Invalid request path')
   return encodeURIComponent(part)
 }
+
+/** A service's address as paths are put behind it. */
+export const withoutSlash = (address: string) => address.replace(/\/$/, '')

@@ -1,7 +1,6 @@
 import { pathToFileURL } from 'node:url'
 import type { BuildSettings } from '#common/build-settings.ts'
-
-const withoutSlash = (address: string) => address.replace(/\/$/, '')
+import { withoutSlash } from '#common/request-path.ts'
 
 /** Where the page and the services are. An installed app goes by its build alone, whatever its environment says. */
 export function findAddresses({

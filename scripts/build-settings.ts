@@ -1,20 +1,18 @@
 import { execFileSync } from 'node:child_process'
 import { type BuildSettings, defaultBuildSettings } from '#common/build-settings.ts'
+import { withoutSlash } from '#common/request-path.ts'
 
 /** Reads the build settings from the environment; `define` writes them into the bundles. */
 export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSettings {
   // The local web app goes with the local services only.
-  const webAppUrl = (
-    env.TANDELO_WEB_APP_URL ?? (env.TANDELO_API_URL ? '' : defaultBuildSettings.webAppUrl)
-  ).replace(/\/$/, '')
+  const webAppUrl = withoutSlash(
+    env.TANDELO_WEB_APP_URL ?? (env.TANDELO_API_URL ? '' : defaultBuildSettings.webAppUrl),
+  )
   return {
-    apiUrl: (env.TANDELO_API_URL || defaultBuildSettings.apiUrl).replace(/\/$/, ''),
+    apiUrl: withoutSlash(env.TANDELO_API_URL || defaultBuildSettings.apiUrl),
     webAppUrl,
-    siteUrl: (env.TANDELO_SITE_URL || webAppUrl).replace(/\/$/, ''),
-    officeViewerUrl: (env.TANDELO_OFFICE_VIEWER_URL || defaultBuildSettings.officeViewerUrl).replace(
-      /\/$/,
-      '',
-    ),
+    siteUrl: withoutSlash(env.TANDELO_SITE_URL || webAppUrl),
+    officeViewerUrl: withoutSlash(env.TANDELO_OFFICE_VIEWER_URL || defaultBuildSettings.officeViewerUrl),
     // So do the pictures of apps that it draws.
     connectorLogoUrl:
       env.TANDELO_CONNECTOR_LOGO_URL ||
@@ -25,7 +23,7 @@ export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSe
     analyticsToken: env.TANDELO_ANALYTICS_TOKEN ?? '',
     analyticsHost: env.TANDELO_ANALYTICS_HOST ?? '',
     analyticsWebHost: env.TANDELO_ANALYTICS_WEB_HOST ?? '',
-    analyticsProjectUrl: (env.TANDELO_ANALYTICS_PROJECT_URL ?? '').replace(/\/$/, ''),
+    analyticsProjectUrl: withoutSlash(env.TANDELO_ANALYTICS_PROJECT_URL ?? ''),
     analyticsExcludedEmails:
       (env.TANDELO_ANALYTICS_EXCLUDED_EMAILS ?? '').toLowerCase().match(/[^\s,]+/g) ?? [],
   }

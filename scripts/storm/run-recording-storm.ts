@@ -31,8 +31,6 @@ type Recording = {
 /** In seconds. Where a kill cut the last second's sound, its place can't be told more exactly. */
 const slack = 0.05
 
-type Wish = RecorderAct extends infer One ? One : never
-
 /** One run of the app, until it ends or is killed. */
 async function openApp(root: string, service: LocalService, diskFails: number) {
   const script = fileURLToPath(new URL('recorder.ts', import.meta.url))
@@ -49,7 +47,7 @@ async function openApp(root: string, service: LocalService, diskFails: number) {
   let last = 0
   return {
     /** Resolves to what the app shows afterwards; undefined when it was killed. */
-    async ask(wish: Wish) {
+    async ask(wish: RecorderAct) {
       if (!app.connected) return undefined
       last += 1
       const answer = Promise.withResolvers<RecorderState | undefined>()

@@ -1,6 +1,7 @@
 import { statusOf } from '#common/answer-error.ts'
 import { attachmentResponse, attachmentUploadUrl } from '#common/attachment-address.ts'
 import { type Attachment, MAX_ATTACHMENT_BYTES } from '#common/records/attachment.ts'
+import { withoutSlash } from '#common/request-path.ts'
 import type { Clock } from '../../clock.ts'
 import { isLongId } from '../is-long-id.ts'
 import type { Answerer } from './live-questions.ts'
@@ -42,7 +43,7 @@ export function createLiveAttachments({ credentials, clock, fetch }: Options) {
     if (!uploadUrl) throw new Error('File upload service unavailable')
     const { id, name, mimeType, bytes } = file
     const described = { attachment_id: id, name, mimeType, size: bytes.byteLength }
-    const url = attachmentUploadUrl(uploadUrl.replace(/\/$/, ''), bot, described)
+    const url = attachmentUploadUrl(withoutSlash(uploadUrl), bot, described)
     const record = await send(url, file, false).catch((error) => {
       if (statusOf(error) !== 401) throw error
       return send(url, file, true)

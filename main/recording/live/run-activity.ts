@@ -1,3 +1,4 @@
+import { withoutSlash } from '#common/request-path.ts'
 import { joinRetryDelay, mostJoinRetries } from '#common/run-stream/join-retries.ts'
 import { publicRunStream } from '#common/run-stream/public-run-stream.ts'
 import { toolDescription } from '#common/run-stream/tool-activity.ts'
@@ -24,7 +25,7 @@ export function createRunActivity({ credentials, clock, fetch, show }: Options) 
     const { signal } = stopping
     stop = () => stopping.abort()
     const transport = {
-      base: base.replace(/\/$/, ''),
+      base: withoutSlash(base),
       async fetch(url: string, init?: RequestInit) {
         const headers = new Headers(init?.headers)
         headers.set('Authorization', `Bearer ${await credentials(false)}`)

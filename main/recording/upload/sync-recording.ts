@@ -57,7 +57,7 @@ export function createSyncRecording({
       const attempt = async (refresh: boolean) => {
         const token = await credentials(manifest.owner, refresh)
         signal.throwIfAborted()
-        return request(`${apiUrl.replace(/\/$/, '')}${address}`, {
+        return request(apiUrl + address, {
           method,
           headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
           body: body === undefined ? undefined : JSON.stringify(body),

@@ -2,6 +2,7 @@ import type { Session } from '@supabase/auth-js'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { AnswerError, statusOf } from '#common/answer-error.ts'
 import { messageOf } from '#common/message-of.ts'
+import { withoutSlash } from '#common/request-path.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
 import { ownSignOut } from '../own-sign-out.ts'
 import { createRecordingAuthBridge } from '../recording-auth.ts'
@@ -10,12 +11,7 @@ import { isLate, lateError, timeLimits, within } from '../time-limits.ts'
 import { ApiRequestError } from './api-request-error.ts'
 import { connectionError, createAuthFetch, createBackendFetch, type Fetch } from './backend-fetch.ts'
 import { type Backend, storedAccessToken } from './create-backend.ts'
-import {
-  readServiceAddresses,
-  requestAddress,
-  type ServiceAddresses,
-  withoutSlash,
-} from './service-addresses.ts'
+import { readServiceAddresses, requestAddress, type ServiceAddresses } from './service-addresses.ts'
 
 /** How delivery, uploads and live views reach the agent runtime and the upload service. */
 export type Transport = {

@@ -1,3 +1,5 @@
+import { withoutSlash } from '#common/request-path.ts'
+
 /** Where the services live. All but the API base come from the service configuration; each may be empty. */
 export type ServiceAddresses = {
   api: string
@@ -48,5 +50,3 @@ export function requestAddress(addresses: ServiceAddresses, path: string, method
   }
   return browserApiUrl(addresses.api, addresses.browser, path, method)
 }
-
-export const withoutSlash = (base: string) => base.replace(/\/$/, '')
