@@ -1,14 +1,23 @@
 import { toast } from 'sonner'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
 const { service } = await signInPage()
 const { signOut } = await import('./sign-out.ts')
 const { readSession } = await import('#renderer/data/client.ts')
+const { app } = await import('#renderer/app/app.ts')
+const { followAccounts } = await import('./follow-account.ts')
 
 test('a user signs out without a word also when the service can’t be told', async () => {
+  onTestFinished(followAccounts())
+  const { get } = app()
+  await expect.poll(() => get().selected).toBeTruthy()
   await service.next('POST /logout', { drop: 'request' })
+  const before = (await service.requests()).length
   await signOut()
   expect(await readSession()).toBeNull()
   expect(toast.getToasts()).toEqual([])
+  // Nor does another bot's conversation open for the moment that is left.
+  const paths = (await service.requests()).slice(before).map(({ path }) => path)
+  expect(paths.filter((path) => path.includes('/bots/'))).toEqual([])
 })

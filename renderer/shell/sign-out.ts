@@ -8,8 +8,9 @@ const longestBrowserClose = 5_000
 /** Ends the session on this device. The list goes at once, and comes back if the account stays signed in. */
 export async function signOut() {
   const { bots, go, fail } = app()
-  go({ selected: null })
+  // The list goes first: out of one that is still there, another bot would be chosen.
   bots.empty()
+  go({ selected: null })
   const closed = closeBrowser().catch(() => {})
   await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, longestBrowserClose))])
   const { error } = await endSession()
