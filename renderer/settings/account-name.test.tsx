@@ -1,6 +1,6 @@
-import { toast } from 'sonner'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
@@ -30,13 +30,18 @@ test('a new name is also that of the user among the people', async () => {
   await expect.poll(() => peekLibrary(library.people)?.find(({ is_self }) => is_self)?.name).toBe('Ann')
 })
 
-test('a name whose field has gone is saved all the same, and told of when that fails', async () => {
+test('a name whose field has gone is saved all the same, and offered again when that fails', async () => {
   await service.next('PUT /user', { status: 500 })
   const { unmount } = await type('Zoe')
   unmount()
-  await expect.poll(() => toast.getToasts().length).toBe(1)
-  const saved = (await service.requests()).findLast(({ method }) => method === 'PUT')
-  expect(saved?.body).toMatchObject({ data: { display_name: 'Zoe' } })
+  mount(
+    <>
+      <Name />
+      <Toaster />
+    </>,
+  )
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(page.getByRole('button', { name: 'Zoe' })).toBeVisible()
 })
 
 test.each([

@@ -1,6 +1,8 @@
 import { Pen } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { app } from '#renderer/app/app.ts'
+import { showFailureToast } from '#renderer/app/failure-toast.ts'
+import type { Account } from '#renderer/data/account.ts'
 import { saveAccountName } from '#renderer/data/account-name.ts'
 import type { Session } from '#renderer/data/client.ts'
 import { library } from '#renderer/data/library.ts'
@@ -16,6 +18,17 @@ export function accountName({ user_metadata }: Pick<User, 'user_metadata'>) {
   const { display_name, full_name, name } = user_metadata ?? {}
   const known = [display_name, full_name, name].find((value) => typeof value === 'string' && value.trim())
   return typeof known === 'string' ? known.trim() : ''
+}
+
+async function saveName(name: string, account: Account) {
+  try {
+    await saveAccountName(name, account)
+  } catch (cause) {
+    // The user reads the same sentence whatever went wrong.
+    throw new Error(t("Couldn't save your name. Try again."), { cause })
+  }
+  // The user is one of the people, too.
+  if (peekLibrary(library.people)) void refreshLibrary(library.people)
 }
 
 type AccountNameProps = {
@@ -73,23 +86,15 @@ export function AccountName({ user, email }: AccountNameProps) {
     if (!name || name === current) return close()
     setSaving(true)
     setError('')
-    // The user reads the same sentence whatever went wrong.
-    const saved = await saveAccountName(name, owner.account).then(
-      () => true,
-      () => false,
-    )
+    const failure = await saveName(name, owner.account).catch((failure: Error) => failure)
     setSaving(false)
-    if (saved) {
-      close()
-      // The user is one of the people, too.
-      if (peekLibrary(library.people)) void refreshLibrary(library.people)
-      return
-    }
+    if (!failure) return close()
     isFinished.current = false
-    const reason = t("Couldn't save your name. Try again.")
-    setError(reason)
+    setError(failure.message)
     // Leaving the screen saves as well, and then nobody reads it here.
-    if (!field.current) owner.showError(reason)
+    if (!field.current) {
+      showFailureToast(owner, failure, { text: name, retry: () => saveName(name, owner.account) })
+    }
   }
 
   // A turned phone has another layout: the field goes without having been left.
