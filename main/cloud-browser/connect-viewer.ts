@@ -1,17 +1,13 @@
 import type { WebContents } from 'electron'
-import type { Clock } from '../clock.ts'
+import { systemClock } from '../clock.ts'
 import { t } from '../texts.ts'
 
 const patience = 45_000
 
 /** Resolves once the viewer says by its title that it shows the remote screen. `onLost` is told whenever it no longer does. */
-export function connectViewer(
-  contents: Pick<WebContents, 'on' | 'once'>,
-  clock: Clock,
-  onLost: () => void,
-): Promise<void> {
+export function connectViewer(contents: Pick<WebContents, 'on' | 'once'>, onLost: () => void): Promise<void> {
   const { promise, resolve, reject } = Promise.withResolvers<void>()
-  const stopWaiting = clock.after(patience, () =>
+  const stopWaiting = systemClock.after(patience, () =>
     reject(new Error(t('Browser connection timed out. Please retry.'))),
   )
   const refuse = () => reject(new Error(t('Browser disconnected. Please retry.')))

@@ -1,10 +1,10 @@
 import type { BrowserWindow, WebContentsView } from 'electron'
-import { type Clock, systemClock } from '../clock.ts'
-import { allowOnly } from '../page-permissions.ts'
+import { systemClock } from '../clock.ts'
 import type { Program } from '../program.ts'
 import { t } from '../texts.ts'
 import { connectViewer } from './connect-viewer.ts'
 import { catchFirstClick } from './first-click.ts'
+import { createRemoteView } from './remote-view.ts'
 import { usualRatio, viewerBounds } from './viewer-bounds.ts'
 import { type ViewerPage, viewerPage } from './viewer-page.ts'
 
@@ -24,28 +24,16 @@ type Viewer = {
   end: () => void
 }
 
-const partition = 'korvel-bots-computer'
 const previewInterval = 500
 const configPatience = 10_000
 /** For the page to give a browser back before the app ends. What takes longer is made up for at the next start. */
 const leavingTime = 1_000
 
 /** Shows a bot's cloud computer in the main window: small, to watch, or to control. */
-export function registerBrowser(
-  { electron, addresses: { apiUrl }, mainWindow, messages }: Program,
-  { clock = systemClock, fetch = globalThis.fetch }: { clock?: Clock; fetch?: typeof globalThis.fetch } = {},
-) {
+export function registerBrowser({ electron, addresses: { apiUrl }, mainWindow, messages }: Program) {
   let current: Viewer | undefined
   /** Changes with every opening and closing: what an earlier one still waits for is over. */
   let generation = 0
-
-  // A remote screen gets neither camera nor microphone.
-  allowOnly(electron.session.fromPartition(partition), [
-    'clipboard-read',
-    'clipboard-sanitized-write',
-    'fullscreen',
-    'pointerLock',
-  ])
 
   function close({ notify = false } = {}) {
     generation += 1
@@ -91,7 +79,7 @@ export function registerBrowser(
     current = viewer
     const { view, page } = viewer
     try {
-      const connected = connectViewer(view.webContents, clock, () => {
+      const connected = connectViewer(view.webContents, () => {
         if (current === viewer) close({ notify: viewer.isAttached })
       })
       const loaded = view.webContents.loadURL(url.href).catch((cause) => {
@@ -115,72 +103,10 @@ export function registerBrowser(
   }
 
   function createViewer(window: BrowserWindow, origin: string): Viewer {
-    const view = new electron.WebContentsView({
-      webPreferences: {
-        partition,
-        nodeIntegration: false,
-        contextIsolation: true,
-        sandbox: true,
-        backgroundThrottling: false,
-      },
-    })
-    view.setBackgroundColor('#101010')
-    view.setBorderRadius(8)
+    const view = createRemoteView(electron, origin)
     const contents = view.webContents
     const page = viewerPage(contents)
     const ending = new AbortController()
-
-    contents.setWindowOpenHandler(() => ({ action: 'deny' }))
-    contents.on('will-navigate', (event) => {
-      if (URL.parse(event.url)?.origin !== origin) event.preventDefault()
-    })
-    contents.on('will-redirect', (event) => {
-      if (URL.parse(event.url)?.origin !== origin) event.preventDefault()
-    })
-    contents.on('render-process-gone', () => {
-      if (current === viewer) close({ notify: true })
-    })
-    // Escape ends watching. Under control all keys are the remote page's but F6, which leads to the page's buttons.
-    contents.on('before-input-event', (event, { type, key }) => {
-      if (key !== (viewer.isInteractive ? 'F6' : 'Escape')) return
-      event.preventDefault()
-      if (type !== 'keyDown') return
-      if (viewer.isInteractive) window.webContents.focus()
-      else messages.push('computer-collapsed')
-    })
-
-    const onResize = () => resize(viewer)
-    // The window is only hidden, and its page goes on: whoever closes it has left the browser as well.
-    const onLeave = () => {
-      if (current === viewer && viewer.isExpanded) messages.push('computer-collapsed')
-    }
-    const onClosed = () => {
-      if (current === viewer) close()
-    }
-    const owner = window.webContents
-    window.on('resize', onResize)
-    window.on('close', onLeave)
-    // Windows shuts down, which no other event tells.
-    window.on('query-session-end', onLeave)
-    window.once('closed', onClosed)
-    // A page that begins anew knows of no viewer, and nobody could take it from the window any more.
-    owner.once('dom-ready', onClosed)
-    owner.once('render-process-gone', onClosed)
-    const stopPreviews = clock.every(
-      previewInterval,
-      keepFresh(() => viewer),
-    )
-    ending.signal.addEventListener('abort', () => {
-      stopPreviews()
-      if (window.isDestroyed()) return
-      window.off('resize', onResize)
-      window.off('close', onLeave)
-      window.off('query-session-end', onLeave)
-      window.off('closed', onClosed)
-      owner.off('dom-ready', onClosed)
-      owner.off('render-process-gone', onClosed)
-    })
-
     const viewer: Viewer = {
       view,
       window,
@@ -198,20 +124,48 @@ export function registerBrowser(
       aspectRatio: usualRatio,
       end: () => ending.abort(),
     }
+    const closeThis = (options?: { notify: boolean }) => {
+      if (current === viewer) close(options)
+    }
+
+    contents.on('render-process-gone', () => closeThis({ notify: true }))
+    // Escape ends watching. Under control all keys are the remote page's but F6, which leads to the page's buttons.
+    contents.on('before-input-event', (event, { type, key }) => {
+      if (key !== (viewer.isInteractive ? 'F6' : 'Escape')) return
+      event.preventDefault()
+      if (type !== 'keyDown') return
+      if (viewer.isInteractive) window.webContents.focus()
+      else messages.push('computer-collapsed')
+    })
+
+    /** The window outlives the viewer. */
+    function follow(emitter: NodeJS.EventEmitter, event: string, act: () => void) {
+      emitter.on(event, act)
+      ending.signal.addEventListener('abort', () => window.isDestroyed() || emitter.off(event, act))
+    }
+    follow(window, 'resize', () => resize(viewer))
+    // The window is only hidden, and its page goes on: whoever closes it has left the browser as well. So has who shuts
+    // Windows down, which only the second event tells.
+    for (const event of ['close', 'query-session-end'])
+      follow(window, event, () => viewer.isExpanded && messages.push('computer-collapsed'))
+    follow(window, 'closed', () => closeThis())
+    // A page that begins anew knows of no viewer, and nobody could take it from the window any more.
+    for (const event of ['dom-ready', 'render-process-gone'])
+      follow(window.webContents, event, () => closeThis())
+    ending.signal.addEventListener('abort', keepFresh(viewer))
     return viewer
   }
 
   /** Large, the view follows the remote screen's shape; small, the page shows pictures of it. */
-  function keepFresh(find: () => Viewer) {
+  function keepFresh(viewer: Viewer) {
     let isRunning = false
-    return async () => {
-      const viewer = find()
+    return systemClock.every(previewInterval, async () => {
       if (isRunning || !viewer.isAttached) return
       isRunning = true
       if (viewer.isExpanded) await followShape(viewer)
       else await showPreview(viewer)
       isRunning = false
-    }
+    })
   }
 
   async function followShape(viewer: Viewer) {
@@ -274,7 +228,7 @@ export function registerBrowser(
     leaveBrowser() {
       if (!current?.isInteractive) return
       current.window.close()
-      return new Promise<void>((resolve) => void clock.after(leavingTime, resolve))
+      return new Promise<void>((resolve) => void systemClock.after(leavingTime, resolve))
     },
   }
 }
