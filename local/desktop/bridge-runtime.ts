@@ -91,22 +91,9 @@ export function createBridgeRuntime({
       listeners.set(channel, [...listenersOf(channel), listener])
       return ipcRenderer
     },
-    once(channel: string, listener: Listener) {
-      const first: Listener = (event, ...args) => {
-        ipcRenderer.off(channel, first)
-        listener(event, ...args)
-      }
-      return ipcRenderer.on(channel, first)
-    },
     off(channel: string, listener: Listener) {
       const place = listenersOf(channel).indexOf(listener)
       listeners.set(channel, listenersOf(channel).toSpliced(place, place < 0 ? 0 : 1))
-      return ipcRenderer
-    },
-    addListener: (channel: string, listener: Listener) => ipcRenderer.on(channel, listener),
-    removeListener: (channel: string, listener: Listener) => ipcRenderer.off(channel, listener),
-    removeAllListeners(channel: string) {
-      listeners.delete(channel)
       return ipcRenderer
     },
   }

@@ -1,7 +1,7 @@
 import { options } from './options.ts'
 import type { MembersOf } from './stand-in.ts'
 
-type Kind = 'showMessageBox' | 'showOpenDialog' | 'showSaveDialog' | 'showErrorBox'
+type Kind = 'showMessageBox' | 'showSaveDialog'
 type Shown = { kind: Kind; details: object; answer: (answer: object) => void }
 
 /** The dialogs that wait for an answer, oldest first. */
@@ -36,11 +36,6 @@ export const dialog = {
       response: cancelId,
       checkboxChecked: false,
     })),
-  showOpenDialog: (...args: object[]) =>
-    ask('showOpenDialog', args, () => ({ canceled: true, filePaths: [] as string[] })),
   showSaveDialog: (...args: object[]) =>
     ask('showSaveDialog', args, () => ({ canceled: true, filePath: '' })),
-  showErrorBox(title: string, content: string) {
-    void ask('showErrorBox', [{ title, content }], () => ({}))
-  },
 } satisfies MembersOf<Electron.Dialog>

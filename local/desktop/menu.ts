@@ -6,7 +6,6 @@ import { windows } from './windows.ts'
 type Template = Electron.MenuItemConstructorOptions
 
 export class MenuItem implements MembersOf<Electron.MenuItem> {
-  id: string
   label: string
   readonly type: Electron.MenuItem['type']
   readonly accelerator: Electron.MenuItem['accelerator']
@@ -20,7 +19,6 @@ export class MenuItem implements MembersOf<Electron.MenuItem> {
   constructor(options: Template) {
     const { role, click } = options
     const submenu = options.submenu ?? (role && standardMenus[role])
-    this.id = options.id ?? ''
     this.label = options.label ?? (role ? roleLabel(role) : '')
     this.type = options.type ?? (submenu ? 'submenu' : 'normal')
     this.accelerator = options.accelerator ?? null
@@ -70,14 +68,6 @@ export class Menu implements MembersOf<Electron.Menu> {
 
   insert(position: number, item: Electron.MenuItem) {
     this.items.splice(position, 0, item)
-  }
-
-  getMenuItemById(id: string): Electron.MenuItem | null {
-    for (const item of this.items) {
-      const found = item.id === id ? item : item.submenu?.getMenuItemById(id)
-      if (found) return found
-    }
-    return null
   }
 }
 

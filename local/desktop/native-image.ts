@@ -39,7 +39,6 @@ class NativeImage implements MembersOf<Electron.NativeImage> {
 const create = (png: Buffer) => asElectron<Electron.NativeImage>(new NativeImage(png))
 
 export const nativeImage = {
-  createEmpty: () => create(Buffer.alloc(0)),
   createFromDataURL: (url: string) => create(Buffer.from(url.slice(url.indexOf(',') + 1), 'base64')),
   createFromPath(path: string) {
     try {

@@ -30,10 +30,6 @@ export class Tray extends EventEmitter implements MembersOf<Electron.Tray> {
     this.title = title
   }
 
-  getTitle() {
-    return this.title
-  }
-
   setContextMenu(menu: Electron.Menu | null) {
     this.menu = menu
   }

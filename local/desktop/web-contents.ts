@@ -31,7 +31,6 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
   #openedPage: Page | undefined
   /** The app itself asked for the next navigation, so the app isn't asked about it. */
   #isOwnNavigation = false
-  #isLoading = false
   #isDestroyed = false
   /** One after the other, as they were made. */
   #input: Promise<void> = Promise.resolve()
@@ -55,10 +54,6 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
     return this.#isDestroyed
   }
 
-  isLoading() {
-    return this.#isLoading
-  }
-
   setWindowOpenHandler(handler: OpenHandler) {
     this.#openHandler = handler
   }
@@ -77,7 +72,6 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
   }
 
   async loadURL(url: string) {
-    this.#isLoading = true
     const page = await this.page
     this.#isOwnNavigation = true
     try {
@@ -98,7 +92,6 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
       })
     } finally {
       this.#isOwnNavigation = false
-      this.#isLoading = false
     }
   }
 
