@@ -1,11 +1,12 @@
-import type {
-  AnyExtension,
-  Extensions,
-  JSONContent,
-  MarkdownParseHelpers,
-  MarkdownRendererHelpers,
-  MarkdownToken,
-  RenderContext,
+import {
+  type AnyExtension,
+  Extension,
+  type Extensions,
+  type JSONContent,
+  type MarkdownParseHelpers,
+  type MarkdownRendererHelpers,
+  type MarkdownToken,
+  type RenderContext,
 } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import { Placeholder } from '@tiptap/extensions'
@@ -41,8 +42,16 @@ const isAddress = (text: string) => /^(?:https?:\/\/|www\.)|@/i.test(text)
 
 /** Paragraphs of text and line breaks, nothing else. */
 export function plainExtensions(placeholder: PlaceholderText): Extensions {
-  return [StarterKit.configure(plainFeatures), Placeholder.configure({ placeholder })]
+  return [StarterKit.configure(plainFeatures), NewLine, Placeholder.configure({ placeholder })]
 }
+
+/** A passage of a transcript stands in the middle of a line, where another paragraph would be none. */
+const NewLine = Extension.create({
+  name: 'newLine',
+  addKeyboardShortcuts() {
+    return { Enter: () => this.editor.chain().setHardBreak().scrollIntoView().run() }
+  },
+})
 
 const plainFeatures: Partial<StarterKitOptions> = {
   bold: false,

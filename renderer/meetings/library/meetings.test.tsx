@@ -105,6 +105,8 @@ test('a press in the transcript begins to write there, and leads the recording t
   await userEvent.click(passage)
   await expect.element(passage).toHaveFocus()
   await expect.poll(() => document.querySelector('video')?.currentTime).toBe(29)
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}And true.')
+  expect(passage.element().innerHTML).toContain('remember.<br>And true.')
 })
 
 test('an action leads to its place in a long transcript, also after a search', async () => {
