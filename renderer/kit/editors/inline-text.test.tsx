@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
 import { InlineText } from './inline-text.tsx'
 
@@ -10,6 +11,7 @@ beforeEach(() => drafts.clear())
 const field = page.getByLabelText('Title')
 
 test('Enter saves and leaves, Escape gives up what was typed', async () => {
+  stopTimers()
   const save = vi.fn<SaveDraft>(async () => {})
   mount(<InlineText draftKey="title" value="One" label="Title" save={save} />)
   await expect.element(field).toHaveAttribute('title', 'One')
