@@ -227,7 +227,7 @@ test('keeps the details that a phone could not save, and offers them again', asy
   await page.viewport(390, 844)
   mount(screen)
   const details = page.getByRole('textbox', { name: 'Details' })
-  await service.next('PATCH /action-items/:id', { status: 503 })
+  await service.next('PATCH /action-items/:id', { status: 422 })
   await userEvent.click(page.getByRole('button', { name: 'Edit action details' }).first())
   await userEvent.fill(details, 'A long story')
   await userEvent.click(page.getByRole('button', { name: 'Save', exact: true }))
