@@ -23,28 +23,30 @@ export function FailedMessage({ entry }: { entry: OutboxEntry }) {
   return (
     <div className="delivery-failure">
       <p role="alert">{tooLarge ? tooLargeText(tooLarge) : reason}</p>
-      {!tooLarge && (
+      <div>
+        {!tooLarge && (
+          <button
+            type="button"
+            className="button small"
+            onClick={() => {
+              void messageOutbox.retry(id).catch(showFailure)
+              conversations().goOnWriting()
+            }}
+          >
+            {t('Retry send')}
+          </button>
+        )}
         <button
           type="button"
           className="button small"
           onClick={() => {
-            void messageOutbox.retry(id).catch(showFailure)
-            conversations().goOnWriting()
+            const replied = latest().messages.find((message) => message.id === body.reply_to)
+            conversations().sending.takeBack(entry, replied)
           }}
         >
-          {t('Retry send')}
+          {t('Edit message')}
         </button>
-      )}
-      <button
-        type="button"
-        className="button small"
-        onClick={() => {
-          const replied = latest().messages.find((message) => message.id === body.reply_to)
-          conversations().sending.takeBack(entry, replied)
-        }}
-      >
-        {t('Edit message')}
-      </button>
+      </div>
     </div>
   )
 }
