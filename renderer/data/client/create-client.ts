@@ -4,13 +4,12 @@ import { AnswerError, statusOf } from '#common/answer-error.ts'
 import { messageOf } from '#common/message-of.ts'
 import { withoutSlash } from '#common/request-path.ts'
 import { createConditionalHistory } from '../conditional-history.ts'
-import { ownSignOut } from '../own-sign-out.ts'
-import { createRecordingAuthBridge } from '../recording-auth.ts'
 import { t } from '../texts.ts'
-import { isLate, lateError, timeLimits, within } from '../time-limits.ts'
+import { isLate, lateError, timeLimits } from '../time-limits.ts'
 import { ApiRequestError } from './api-request-error.ts'
 import { connectionError, createAuthFetch, createBackendFetch, type Fetch } from './backend-fetch.ts'
 import { type Backend, storedAccessToken } from './create-backend.ts'
+import { createSessions } from './create-sessions.ts'
 import { readServiceAddresses, requestAddress, type ServiceAddresses } from './service-addresses.ts'
 
 /** How delivery, uploads and live views reach the agent runtime and the upload service. */
@@ -20,8 +19,6 @@ export type Transport = {
   /** Waits for a token that holds, and gives a `fetch` that sends at once. */
   ready?: () => Promise<Fetch>
 }
-
-type SessionListener = (session: Session | null) => unknown
 
 type ClientOptions = {
   /** Base of the application API, unless the desktop app names another. */
@@ -45,15 +42,12 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
   })
   const conditionalHistory = createConditionalHistory()
   const recoveryListeners = new Set<(requestKey: string, attempt: number) => void>()
-  const sessionListeners = new Set<SessionListener>()
   let addresses = readServiceAddresses(apiUrl, null)
   let initialization: Promise<void> | undefined
   let backend: Backend | undefined
-  let session: Session | null = null
-  let isStarted = false
-  /** By the user's own wish. */
-  let hasSignedOut = false
   let requestAttempt = 0
+  const sessions = createSessions(supabase, desktop)
+  const { onSession, signOut, readSession, sendWhileSignedIn } = sessions
 
   async function readConfig(api: string) {
     // On the desktop the platform's own errors decide whether the start is tried again.
@@ -78,20 +72,7 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     if (!backend || previous.backend !== addresses.backend || previous.publicKey !== publicKey) {
       backend = createBackend(addresses.backend, publicKey, { global: { fetch: createAuthFetch(fetch) } })
     }
-    session = await restoreSession(backend)
-    isStarted = true
-    const handOver = createRecordingAuthBridge(backend.auth, desktop)
-    // A session that was refused ends no recording: its user signs in again, and it is sent then.
-    sessionListeners.add((current) => (current || hasSignedOut) && handOver(current))
-    announceSession(session)
-    backend.auth.onAuthStateChange((event, changed) => {
-      // The first event repeats what was just read, and is empty when an outage prevents a refresh.
-      if (event === 'INITIAL_SESSION') return
-      // Another tab renewed the session of who was signed in before, and tells of it late.
-      const isOfAnother = session !== null && changed !== null && changed.user.id !== session.user.id
-      if (event === 'TOKEN_REFRESHED' && isOfAnother) return
-      announceSession(changed)
-    })
+    await sessions.begin()
   }
 
   /** Meetings can be recorded without the service: the token tells for whom. They are sent after a start that succeeds. */
@@ -106,93 +87,13 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
       letRecord()
       throw error
     })
-    return initialization.then(() => session)
-  }
-
-  function announceSession(changed: Session | null) {
-    session = changed
-    if (session) {
-      hasSignedOut = false
-      ownSignOut(session.user.id).forget()
-    }
-    for (const listener of sessionListeners) tellSession(listener)
-  }
-
-  /** Nobody waits for a listener: the auth client holds its own work back until this returns. */
-  function tellSession(listener: SessionListener) {
-    const told = (async () => listener(session))()
-    told.catch((error: unknown) => console.warn('The new session could not be taken over:', error))
-  }
-
-  /** Calls `listener` with the session once it is known, and with every later one. */
-  function onSession(listener: SessionListener) {
-    sessionListeners.add(listener)
-    if (isStarted) tellSession(listener)
-    return () => {
-      sessionListeners.delete(listener)
-    }
+    return initialization.then(sessions.current)
   }
 
   /** The hosted backend's client, for sign-in and live rows. Exists once `initialize` has succeeded. */
   function supabase() {
     if (!backend) throw new Error('The client has not started')
     return backend
-  }
-
-  /** Ends the session on this device. */
-  function signOut() {
-    hasSignedOut = true
-    if (session) ownSignOut(session.user.id).write(true)
-    return supabase().auth.signOut({ scope: 'local' })
-  }
-
-  /** The current session; null when signed out. A token that still holds is used while its renewal hangs. */
-  async function readSession() {
-    const { auth, renewAgain } = supabase()
-    const holds = session?.expires_at !== undefined && session.expires_at * 1000 > Date.now()
-    if (!holds) renewAgain()
-    const read = await within(timeLimits.session, auth.getSession().then(sessionIn), () => {
-      if (holds) return session
-      throw connectionError()
-    })
-    // A sign-in in another tab is told before its session can be read from the storage that the tabs share.
-    return read ?? session
-  }
-
-  /** The session that has taken the refused one's place, here or in another tab. */
-  async function readNewer(refused: Session) {
-    const known = await readSession()
-    return known?.access_token === refused.access_token ? null : known
-  }
-
-  /**
-   * Renews a session whose token a service refuses. Null when there is nothing newer: where the auth service takes the
-   * token, the other one is at fault and would refuse a new one too; where nobody does, the session ends.
-   */
-  async function replaceSession(refused: Session) {
-    const { auth } = supabase()
-    const isRefused = (await auth.getUser(refused.access_token)).error !== null
-    const known = await readNewer(refused)
-    if (known || !isRefused) return known
-    const { error } = await within(timeLimits.session, auth.refreshSession(), () => {
-      throw connectionError()
-    })
-    if (isOutage(error)) throw connectionError(error)
-    const renewed = await readNewer(refused)
-    if (!renewed) await auth.signOut({ scope: 'local' })
-    return renewed
-  }
-
-  async function sendWhileSignedIn(
-    current: Session | null,
-    send: (session: Session | null) => Promise<Response>,
-  ) {
-    const answer = await send(current)
-    if (answer.status !== 401 || !current) return answer
-    const renewed = await replaceSession(current)
-    if (!renewed) return answer
-    if (renewed.user.id !== current.user.id) throw new Error('Account changed')
-    return send(renewed)
   }
 
   async function requestApi<Answer = unknown>(
@@ -305,27 +206,6 @@ export function createClient({ apiUrl, desktop, fetch, createBackend }: ClientOp
     serviceAddresses: (): Readonly<ServiceAddresses> => addresses,
   }
 }
-
-type SessionRead = Awaited<ReturnType<Backend['auth']['getSession']>>
-
-/** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
-async function restoreSession(backend: Backend) {
-  backend.renewAgain()
-  return within(timeLimits.session, backend.auth.getSession().then(sessionIn), () => {
-    throw connectionError()
-  })
-}
-
-/**
- * What the auth client read: nothing when the session is refused, which is no refusal of whatever waits for it. Of an
- * outage it tells no more than the status, so people get our own words for it.
- */
-function sessionIn({ data, error }: SessionRead) {
-  if (isOutage(error)) throw connectionError(error)
-  return data.session
-}
-
-const isOutage = (error: Error | null) => error?.name === 'AuthRetryableFetchError'
 
 /** A network that wants a login first, or a gateway, sends a page of its own and calls it a success. */
 async function readAnswer(answer: Response): Promise<unknown> {
