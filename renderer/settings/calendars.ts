@@ -7,6 +7,7 @@ import { connectMeetingCalendar } from '#renderer/data/connections.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
 import { restoreListItem } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
+import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import { createReader } from './shared-record.ts'
 
 type CalendarService = { name: string; icon: 'google' | 'outlook' }
@@ -58,6 +59,9 @@ export function createCalendars(
   function disconnectCalendar(id: string) {
     return during(async () => {
       const before = store.getState().calendars ?? []
+      const failure = t('Could not disconnect calendar. It has been restored.')
+      // Of the try before.
+      takeBackToast(failure)
       show(before.filter((one) => one.id !== id))
       try {
         await api(requestPath('accounts', id), 'DELETE')
@@ -65,7 +69,7 @@ export function createCalendars(
         const isGone = statusOf(error) === 404 || (await readAll().then(hasNot(id), () => false))
         if (isGone) return
         show(restoreListItem(store.getState().calendars, before, id) as ConnectedAccount[])
-        showError(t('Could not disconnect calendar. It has been restored.'))
+        showError(failure)
         throw error
       }
     })
