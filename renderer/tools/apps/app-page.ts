@@ -8,6 +8,7 @@ import { restoreListItem } from '#renderer/data/library-cache.ts'
 import type { Preferences } from '#renderer/data/preferences.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
+import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import { isOfApp } from './pending-connections.ts'
 
 type AppPageState = {
@@ -214,6 +215,9 @@ export function createAppPage({
   /** Takes one account away; on screen at once. Says whether it is gone. */
   async function deleteAccount(id: string) {
     const before = get().accounts
+    const failure = t('Could not remove account. It has been restored.')
+    // Of the try before.
+    takeBackToast(failure)
     leaving = id
     set({ accounts: before.filter((account) => account.id !== id) })
     try {
@@ -228,7 +232,7 @@ export function createAppPage({
         error: words(error),
       }))
       // Whoever can't be asked hasn't kept it for certain.
-      if (left) showError(t('Could not remove account. It has been restored.'))
+      if (left) showError(failure)
       return false
     } finally {
       leaving = undefined

@@ -1,8 +1,8 @@
 import { ChevronLeft, Ellipsis, X } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
-import { toast } from 'sonner'
 import { useStore } from 'zustand'
 import type { Plugin } from '#common/records/connected-apps.ts'
+import { app } from '#renderer/app/app.ts'
 import type { ReturnedConnector } from '#renderer/app/place.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { connectApp } from '#renderer/data/connections.ts'
@@ -47,9 +47,10 @@ export function PluginDetails(props: PluginDetailsProps) {
   const { plugin, mobile, triggerDestination, revision, onBack, onClose, onError } = props
   useLocale()
   const api = useApi()
-  const [page] = useState(() =>
-    createAppPage({ ...props, api, connectApp, openExternal, showError: (text) => toast.error(text) }),
-  )
+  const [page] = useState(() => {
+    const { showError } = app()
+    return createAppPage({ ...props, api, connectApp, openExternal, showError })
+  })
   const state = useStore(page.store)
   const { accounts, removingAccount, connecting, accountsLoading } = state
   const hasAccount = accounts.length > 0
