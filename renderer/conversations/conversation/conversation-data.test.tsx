@@ -62,6 +62,7 @@ test('a bot shows that it types while it may have the message, not once that was
   conversations().set({ typingSubmission: { bot: bot.id, id, created_at: new Date().toISOString() } })
   await expect.poll(() => place.textContent).toBe('Typing after Hello')
   await service.release()
+  await expect.poll(() => messageOutbox.getSnapshot().find((entry) => entry.id === id)?.state).toBe('failed')
   await expect.poll(() => place.textContent).toBe('Quiet after Hello')
   messageOutbox.discard(id)
   await expect.poll(() => place.textContent).toBe(`Quiet after ${messages.at(-1)?.content}`)
