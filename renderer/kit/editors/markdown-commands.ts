@@ -4,6 +4,7 @@ import {
   BetweenVerticalStart,
   FoldHorizontal,
   FoldVertical,
+  Link,
   type LucideIcon,
   Table,
   Trash2,
@@ -16,7 +17,8 @@ type Command = {
   /** The tooltip in the bar and the label in the menu. */
   texts: [TextKey, TextKey]
   icon: LucideIcon
-  run: (editor: Editor) => void
+  /** Missing where the toolbar asks for more first. */
+  run?: (editor: Editor) => void
 }
 
 const format = (name: keyof typeof formats, ...texts: [TextKey, TextKey]): Command => ({
@@ -25,7 +27,7 @@ const format = (name: keyof typeof formats, ...texts: [TextKey, TextKey]): Comma
   run: (editor) => formats[name].run(changeAtCaret(editor)).run(),
 })
 
-export type CommandId = Exclude<ToolbarItemId, 'heading' | 'link' | `sep${number}`>
+type CommandId = Exclude<ToolbarItemId, 'heading' | `sep${number}`>
 
 /** What the markdown toolbar's buttons do, by their place in it. */
 export const markdownCommands: Record<CommandId, Command> = {
@@ -41,6 +43,7 @@ export const markdownCommands: Record<CommandId, Command> = {
   blockquote: format('blockquote', 'Blockquote', 'Blockquote'),
   codeBlock: format('codeBlock', 'Code block', 'Code Block'),
   horizontalRule: format('horizontalRule', 'Horizontal rule', 'Horizontal Rule'),
+  link: { texts: ['Insert link (Ctrl+K)', 'Insert Link'], icon: Link },
   table: {
     texts: ['Insert table', 'Insert Table'],
     icon: Table,

@@ -39,7 +39,9 @@ type ToolbarItem = { id: ToolbarItemId; index: number }
 
 const allItems: ToolbarItem[] = [...alwaysThere, ...insideTable].map((id, index) => ({ id, index }))
 
-export const isSeparator = (id: ToolbarItemId) => id.startsWith('sep')
+type Separator = Extract<ToolbarItemId, `sep${number}`>
+
+export const isSeparator = (id: ToolbarItemId): id is Separator => id.startsWith('sep')
 
 const groupBoundaries = allItems.filter(({ id }) => isSeparator(id)).map(({ index }) => index)
 

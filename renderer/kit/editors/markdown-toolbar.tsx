@@ -1,13 +1,13 @@
 import type { Editor } from '@tiptap/core'
 import { useEditorState } from '@tiptap/react'
-import { ChevronDown, EllipsisVertical, Link } from 'lucide-react'
+import { ChevronDown, EllipsisVertical } from 'lucide-react'
 import { type MouseEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { isMac } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '../icon-button.tsx'
 import { canRedo, canUndo, changeAtCaret, headingLevels, isButtonActive } from './formatting.ts'
 import { LinkBox } from './link-box.tsx'
-import { type CommandId, markdownCommands } from './markdown-commands.ts'
+import { markdownCommands } from './markdown-commands.ts'
 import {
   calculateVisibleItems,
   getCurrentTextFormat,
@@ -50,39 +50,13 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
   const isDisabled = (id: ToolbarItemId) =>
     (id === 'undo' && !canUndo(editor)) || (id === 'redo' && !canRedo(editor))
 
-  const textFormats = (popup: OpenPopup) => {
-    const current = getCurrentTextFormat(editor)
-    const choose = (level?: (typeof headingLevels)[number]) => {
-      const chain = editor && changeAtCaret(editor)
-      ;(level ? chain?.toggleHeading({ level }) : chain?.setParagraph())?.run()
-      show(popup, false)
-    }
-    return (
-      <>
-        <button type="button" aria-pressed={current === 'Paragraph'} onClick={() => choose()}>
-          {t('Paragraph')}
-        </button>
-        {headingLevels.map((level) => (
-          <button
-            key={level}
-            type="button"
-            aria-pressed={current === `Heading ${level}`}
-            onClick={() => choose(level)}
-          >
-            {t(`Heading ${level}`)}
-          </button>
-        ))}
-      </>
-    )
-  }
-
   const renderToolbarItem = (id: ToolbarItemId, inDropdown: boolean) => {
     if (isSeparator(id)) return <hr key={id} />
     if (id === 'heading')
       return inDropdown ? (
         <fieldset key={id}>
           <legend>{t('Text Format')}</legend>
-          {textFormats('overflow')}
+          <TextFormats editor={editor} onChoose={() => show('overflow', false)} />
         </fieldset>
       ) : (
         <div key={id} className="text-format">
@@ -96,22 +70,23 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
             <span>{t(getCurrentTextFormat(editor))}</span>
             <ChevronDown size={14} aria-hidden />
           </button>
-          {open.format && <Popup onClose={() => show('format', false)}>{textFormats('format')}</Popup>}
+          {open.format && (
+            <Popup onClose={() => show('format', false)}>
+              <TextFormats editor={editor} onChoose={() => show('format', false)} />
+            </Popup>
+          )}
         </div>
       )
 
-    const command = markdownCommands[id as CommandId]
-    const isLink = id === 'link'
-    const Icon = isLink ? Link : command.icon
-    const [title, name] = isLink ? (['Insert link (Ctrl+K)', 'Insert Link'] as const) : command.texts
-    const isActive = isButtonActive(editor, id)
+    const { texts, icon: Icon, run: change } = markdownCommands[id]
+    const [title, name] = texts
     const run = () => {
-      if (isLink) handleOpenLinkDropdown()
-      else if (editor) command.run(editor)
+      if (!change) handleOpenLinkDropdown()
+      else if (editor) change(editor)
     }
     const shared = {
       className: id === 'deleteTable' ? 'dangerous' : undefined,
-      'aria-pressed': isActive || undefined,
+      'aria-pressed': isButtonActive(editor, id) || undefined,
     }
     return inDropdown ? (
       <button
@@ -182,6 +157,33 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
         />
       )}
     </div>
+  )
+}
+
+/** What the text at the caret can be: a paragraph or a heading. */
+function TextFormats({ editor, onChoose }: { editor: Editor | null; onChoose: () => void }) {
+  const current = getCurrentTextFormat(editor)
+  const choose = (level?: (typeof headingLevels)[number]) => {
+    const chain = editor && changeAtCaret(editor)
+    ;(level ? chain?.toggleHeading({ level }) : chain?.setParagraph())?.run()
+    onChoose()
+  }
+  return (
+    <>
+      <button type="button" aria-pressed={current === 'Paragraph'} onClick={() => choose()}>
+        {t('Paragraph')}
+      </button>
+      {headingLevels.map((level) => (
+        <button
+          key={level}
+          type="button"
+          aria-pressed={current === `Heading ${level}`}
+          onClick={() => choose(level)}
+        >
+          {t(`Heading ${level}`)}
+        </button>
+      ))}
+    </>
   )
 }
 
