@@ -4,7 +4,7 @@ import type { EditorView } from '@tiptap/pm/view'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLatest } from '../use-latest.ts'
 import { notesExtensions, plainExtensions } from './notes-extensions.ts'
-import { readNotes } from './notes-markdown.ts'
+import { readNotes, writeSelection } from './notes-markdown.ts'
 import { plainContent, readPlainText } from './plain-content.ts'
 import type { StartWriting } from './quiet-text.tsx'
 import { useEditorPlace } from './use-editor-place.ts'
@@ -58,7 +58,9 @@ export function EditingArea(props: EditingAreaProps) {
     const attributes = { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label }
     const handlers = {
       handleScrollToSelection: uncoverCaret,
-      ...(isPlain && { handlePaste: pastePlainText }),
+      ...(isPlain
+        ? { handlePaste: pastePlainText }
+        : { clipboardTextSerializer: (slice: Slice) => writeSelection(editor, slice) }),
     }
     editor.setOptions({ editorProps: { attributes, ...handlers } })
   }, [editor, label, isPlain])

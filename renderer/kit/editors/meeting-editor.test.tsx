@@ -37,6 +37,12 @@ function paste(text: string, html = '') {
   document.activeElement?.dispatchEvent(event)
 }
 
+function copy() {
+  const clipboardData = new DataTransfer()
+  document.activeElement?.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+  return clipboardData.getData('text/plain')
+}
+
 const notes = page.getByRole('textbox', { name: 'Notes' })
 const elsewhere = page.getByRole('button', { name: 'Elsewhere' })
 const saved = (save: ReturnType<typeof open>['save']) => save.mock.calls.map(([text]) => text)
@@ -157,6 +163,15 @@ test.each([
   paste('Done\nOpen', `<ul>${items}</ul>`)
   await elsewhere.click()
   expect(saved(save)).toEqual(['- [x] Done\n- [ ] Open'])
+})
+
+test('plain fields get the words of a line, and of several the markdown', async () => {
+  open({ value: '## Plan\n\n- **One**\n- Two' })
+  await notes.click()
+  await userEvent.keyboard('{Control>}a{/Control}')
+  await expect.poll(copy).toBe('## Plan\n\n- **One**\n- Two')
+  await userEvent.keyboard('{ArrowLeft}{Shift>}{End}{/Shift}')
+  await expect.poll(copy).toBe('Plan')
 })
 
 test('a press in quiet text starts writing right there, with what was selected', async () => {

@@ -1,6 +1,6 @@
 import { type Editor, generateHTML, type JSONContent } from '@tiptap/core'
 import { MarkdownManager } from '@tiptap/markdown'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, Slice } from '@tiptap/pm/model'
 import { isEndless } from '../endless-markdown.ts'
 import { markedOptions, notesExtensions } from './notes-extensions.ts'
 import { nestMarks } from './notes-marks.ts'
@@ -17,6 +17,17 @@ export function readNotes({ state, storage }: Editor) {
     return block
   })
   return write(storage.markdown.manager, content)
+}
+
+/** What plain fields take from a selection: of one block the words, of several what the whole would be copied as. */
+export function writeSelection({ storage }: Editor, { content }: Slice) {
+  let count = 0
+  content.descendants(({ isTextblock }) => void (isTextblock && count++))
+  if (count < 2) return content.textBetween(0, content.size, '', '\n')
+  return write(
+    storage.markdown.manager,
+    content.content.map((node) => linkAddresses(node.toJSON())),
+  )
 }
 
 function write(markdown: MarkdownManager, parts: JSONContent[]) {
