@@ -33,15 +33,17 @@ test('Escape takes back one thing at a time, and nothing under a new chat or a c
   press('Escape')
   expect(get()).toMatchObject({ reply, pane: true })
 
-  set({ modal: null })
+  set({ modal: null, accountMenu: true })
   const confirmation = document.createElement('div')
   confirmation.role = 'alertdialog'
   document.body.append(confirmation)
   press('Escape')
   press('k', { metaKey: true })
-  expect(get()).toMatchObject({ reply, pane: true, modal: null })
+  expect(get()).toMatchObject({ accountMenu: true, reply, pane: true, modal: null })
 
   confirmation.remove()
+  press('Escape')
+  expect(get()).toMatchObject({ accountMenu: false, reply, pane: true })
   press('Escape')
   expect(get()).toMatchObject({ reply: null, pane: true })
   press('Escape')

@@ -13,7 +13,7 @@ export function listenToShortcuts(parts = () => ({ app: app(), conversations: co
     if (event.defaultPrevented || event.isComposing || document.querySelector('[role="alertdialog"]')) return
     if (!change) return leave()
     event.preventDefault()
-    parts().app.set(change)
+    parts().app.set({ accountMenu: false, ...change })
   }
 
   function shortcutChange(key: string, shift: boolean) {
@@ -28,8 +28,9 @@ export function listenToShortcuts(parts = () => ({ app: app(), conversations: co
   /** Escape takes back one thing at a time: first the reply, then the details. */
   function leave() {
     const { app, conversations } = parts()
-    const { modal, pane } = app.get()
+    const { modal, pane, accountMenu } = app.get()
     if (modal === 'new') return
+    if (accountMenu) return app.set({ accountMenu: false })
     if (conversations.get().reply) return conversations.set({ reply: null })
     if (!pane) return
     app.close({ pane: false })

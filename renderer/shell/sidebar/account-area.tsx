@@ -1,6 +1,6 @@
 import { LogOut, Plug, Settings } from 'lucide-react'
-import { useRef, useState } from 'react'
-import { app } from '#renderer/app/app.ts'
+import { useRef } from 'react'
+import { app, useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { IconButton } from '#renderer/kit/icon-button.tsx'
@@ -15,10 +15,10 @@ import { signOut } from '../sign-out.ts'
 export function AccountArea() {
   useLocale()
   const user = useUser()
-  const [isOpen, setOpen] = useState(false)
+  const isOpen = useApp(({ accountMenu }) => accountMenu)
   const opener = useRef<HTMLButtonElement>(null)
   const menu = useRef<HTMLDivElement>(null)
-  const close = () => setOpen(false)
+  const close = () => app().set({ accountMenu: false })
   useOutsidePress([opener, menu], close, isOpen)
   if (!user) return null
 
@@ -55,7 +55,7 @@ export function AccountArea() {
         aria-label={t('Account menu')}
         aria-haspopup="menu"
         aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
+        onClick={() => app().set({ accountMenu: !isOpen })}
       >
         <AccountLetter user={user} />
       </button>
