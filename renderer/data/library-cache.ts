@@ -7,7 +7,7 @@ import {
 } from './library-cache/create-library-cache.ts'
 
 export type { LibrarySnapshot } from './library-cache/create-library-cache.ts'
-export { restoreListItem } from './library-cache/list-items.ts'
+export { removeListItem, restoreListItem } from './library-cache/list-items.ts'
 
 /** Something that the service has for the user, and under which key this device keeps it. */
 export type LibraryResource<Data> = { readonly key: string; readonly load: () => Promise<Data> }

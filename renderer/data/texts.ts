@@ -6,7 +6,7 @@ import { type Catalogue, createTexts } from '#common/texts.ts'
 const texts = createTexts(english)
 
 /** The page's texts. Components that show any call `useLocale` first, so that they follow a switch. */
-export const { t, getLocale } = texts
+export const { t, getLocale, subscribeLocale } = texts
 
 /** English comes with the page, any other language when it is chosen. */
 const catalogues: Record<Exclude<LocaleCode, 'en'>, () => Promise<{ default: Catalogue }>> = {
@@ -39,5 +39,5 @@ export async function setLocale(code: LocaleCode) {
 }
 
 export function useLocale() {
-  return useSyncExternalStore(texts.subscribeLocale, getLocale)
+  return useSyncExternalStore(subscribeLocale, getLocale)
 }

@@ -9,6 +9,7 @@ import { timeLimits } from './time-limits.ts'
 import { createAttachmentUploadQueue } from './uploads/attachment-upload-queue.ts'
 import type { LocalAttachment } from './uploads/local-attachment.ts'
 
+export { isPhotoAttachment } from './photo-preparation.ts'
 export type { LocalAttachment } from './uploads/local-attachment.ts'
 
 type StoredListener = (id: string, stored: Partial<Attachment>) => void

@@ -46,7 +46,7 @@ export function BotActivityObserver({ owner, transport, watch }: ObserverProps) 
 type ThreadProps = { owner: string; thread: ActivityThread; transport: TransportOf; onIdle: () => void }
 
 /** Follows one thread for as long as it is busy. */
-function ThreadObserver({ owner, thread, transport, onIdle }: ThreadProps) {
+export function ThreadObserver({ owner, thread, transport, onIdle }: ThreadProps) {
   const { thread_id, bot_id } = thread
   const takeIn = useEffectEvent((state: ActivityThread) => {
     botActivity.set(state)

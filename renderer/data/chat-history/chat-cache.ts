@@ -62,4 +62,10 @@ export const chatCache = createChatCache({
   }),
 })
 
-export const { peek: peekChat, prepare: prepareChat, clearOwner: clearChatOwner } = chatCache
+export const {
+  read: readChat,
+  peek: peekChat,
+  prepare: prepareChat,
+  write: writeChat,
+  clearOwner: clearChatOwner,
+} = chatCache
