@@ -81,10 +81,11 @@ test('the smallest phone shows an event’s whole time beside its switch', async
   await page.viewport(320, 568)
   const place = await show([event('Stand-up with the shop team', 34)])
   await expect.poll(() => titles(place)).toHaveLength(1)
-  const words = document.createRange()
-  words.selectNodeContents(place.querySelector('.agenda-event .time') as Element)
+  const time = place.querySelector('.agenda-event .time') as Element
+  // What is longer would be cut off.
+  expect(time.scrollWidth).toBeLessThanOrEqual(time.clientWidth)
   const control = page.getByRole('switch').element().getBoundingClientRect()
-  expect(words.getBoundingClientRect().right).toBeLessThan(control.left)
+  expect(time.getBoundingClientRect().right).toBeLessThan(control.left)
 })
 
 test('at midnight the days move on, also while the calendar can’t be read', async () => {
