@@ -127,7 +127,8 @@ export function createWidgetCommands(
     'open-chat': openChat,
     permissions: () => parts.navigate({ page: 'recording-permissions' }),
     'continue-recording'() {
-      state.following = { phase: 'none' }
+      // The call may be back by now: it then ends its recording as ever.
+      if (state.following.phase === 'ended') state.following = { phase: 'none' }
       update()
     },
     dismiss,

@@ -135,6 +135,17 @@ test.each<[string, [seconds: number, seen: Seen | ((second: number) => Seen)][],
   expect(log).toEqual(expected)
 })
 
+test('whoever lets a recording go on whose call is back already doesn’t keep it running for ever', async () => {
+  const { play, run, log } = await playCalls()
+  await play(20, 'A')
+  await play(14, '')
+  await play(4, 'A')
+  await run('continue-recording')
+  await play(20, 'A')
+  await play(30, '')
+  expect(log).toEqual(['0 start A', '6 keep A', '76 send A'])
+})
+
 test('the next meeting of the calendar begins a recording of its own, however soon the same app is in it', async () => {
   const { play, plan, log } = await playCalls()
   plan(minute, 'desktop', ['Call 1', 'Call 2', 'Call 3'])
