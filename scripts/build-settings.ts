@@ -3,7 +3,8 @@ import { type BuildSettings, defaultBuildSettings } from '#common/build-settings
 import { withoutSlash } from '#common/request-path.ts'
 
 /** Reads the build settings from the environment; `define` writes them into the bundles. */
-export function readBuildSettings(env: NodeJS.ProcessEnv = process.env): BuildSettings {
+export function readBuildSettings(): BuildSettings {
+  const { env } = process
   // The local web app goes with the local services only.
   const webAppUrl = withoutSlash(
     env.TANDELO_WEB_APP_URL ?? (env.TANDELO_API_URL ? '' : defaultBuildSettings.webAppUrl),

@@ -19,7 +19,8 @@ const places = {
 const suffix = process.platform === 'win32' ? '.exe' : ''
 
 /** Finds an installed program: the one the setting names, else the first on PATH or in a well-known place. */
-export function findProgram(program: keyof typeof places, env: NodeJS.ProcessEnv = process.env) {
+export function findProgram(program: keyof typeof places) {
+  const { env } = process
   const { setting, names, known } = places[program]
   const chosen = env[setting]
   if (chosen) return isExecutable(chosen) ? chosen : undefined

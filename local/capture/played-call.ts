@@ -146,11 +146,9 @@ export function answerAsTool(tool: string, args: readonly string[], shown: Retur
   return typeof answer === 'string' ? answer : JSON.stringify(answer)
 }
 
-/** The file through which the tools, which are programs of their own, hear of the call. */
-const playedCallFile = () => process.env.TANDELO_PLAYED_CALL
-
-/** Undefined while there is none. */
-export function readPlayedCall(file = playedCallFile()): PlayedCall | undefined {
+/** Undefined while there is none. The tools, which are programs of their own, hear of it through a file. */
+export function readPlayedCall(): PlayedCall | undefined {
+  const file = process.env.TANDELO_PLAYED_CALL
   if (!file) return undefined
   try {
     return JSON.parse(readFileSync(file, 'utf8'))

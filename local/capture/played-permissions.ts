@@ -10,7 +10,8 @@ const kinds = ['microphone', 'systemAudio', 'video'] as const
  * The computer's user as far as permissions go. They allow everything; but where `TANDELO_PLAYED_PERMISSIONS` names a
  * file, nothing is allowed yet, and each permission is refused when it is asked for the first time.
  */
-export function createPlayedPermissions(file = process.env.TANDELO_PLAYED_PERMISSIONS) {
+export function createPlayedPermissions() {
+  const file = process.env.TANDELO_PLAYED_PERMISSIONS
   const read = (): Asked => (file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {})
   const write = (change: Asked) => file && writeFileSync(file, JSON.stringify({ ...read(), ...change }))
 

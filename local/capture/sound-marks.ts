@@ -24,13 +24,13 @@ const tonesOf = (track: Track, second: number) =>
   places.map((place) => toneOf(track, place, (second >> (4 * place)) & 15))
 
 /** One second of samples, with 16 bits each. */
-export function markedSecond(second: number, track: Track, rate = sampleRate) {
-  const samples = new Int16Array(rate)
-  const length = chord * rate
+export function markedSecond(second: number, track: Track) {
+  const samples = new Int16Array(sampleRate)
+  const length = chord * sampleRate
   const tones = tonesOf(track, second)
   for (let i = 0; i < length; i += 1) {
-    const fade = Math.min(1, i / rate / 0.005, (length - i) / rate / 0.005)
-    const sum = tones.reduce((total, hertz) => total + Math.sin((2 * Math.PI * hertz * i) / rate), 0)
+    const fade = Math.min(1, i / sampleRate / 0.005, (length - i) / sampleRate / 0.005)
+    const sum = tones.reduce((total, hertz) => total + Math.sin((2 * Math.PI * hertz * i) / sampleRate), 0)
     samples[i] = 3000 * fade * sum
   }
   return samples

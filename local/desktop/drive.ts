@@ -73,17 +73,15 @@ export async function launchDesktop({ env, args = [], ...options }: LaunchOption
   return Object.assign(app.controls, own)
 }
 
+const patience = 120_000
+
 /** Waits for what the app is about to do. */
-export async function until<Found>(
-  what: string,
-  find: () => Promise<Found | undefined | false>,
-  limit = 120_000,
-) {
-  for (const end = Date.now() + limit; Date.now() < end; await wait(20)) {
+export async function until<Found>(what: string, find: () => Promise<Found | undefined | false>) {
+  for (const end = Date.now() + patience; Date.now() < end; await wait(20)) {
     const found = await find()
     if (found) return found
   }
-  throw new Error(`The desktop app showed no ${what} within ${limit / 1000} s.`)
+  throw new Error(`The desktop app showed no ${what} within ${patience / 1000} s.`)
 }
 
 function startProcess({ main, args = [], env, home, packaged, mac, windows, refusing }: LaunchOptions) {

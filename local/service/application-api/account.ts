@@ -70,7 +70,6 @@ export function account(context: ServiceContext) {
 
   // Questions about all of the user's data have no bot of their own here.
   routes.get('/insights/status', (request) => request.json({ bot_id: null, unread: 0, busy: false }))
-  routes.post('/insights/read', (request) => request.json({}))
   routes.post('/insights', () => refuse(404, 'Insights are not available for this account.'))
 
   return routes
