@@ -1,4 +1,5 @@
-const enabledItem = '[role="menuitem"]:enabled'
+/** Some can be ticked, and have a longer role. */
+const enabledItem = '[role^="menuitem"]:enabled'
 
 export function focusFirstItem(menu: Element | null, selector = enabledItem) {
   menu?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true })

@@ -18,8 +18,6 @@ const platformNames: Record<MeetingPlatform, string> = {
   whatsapp: 'WhatsApp',
 }
 
-const entry = '[role^="menuitem"]:enabled'
-
 /** What is recorded: the choice of a screen, and of the sounds. */
 export function SourceMenus({ overlay, recording }: { overlay: Overlay; recording: OverlayState }) {
   const { menu } = useStore(overlay.store)
@@ -112,7 +110,7 @@ function Menu({ label, overlay, children }: { label: string; overlay: Overlay; c
       role="menu"
       aria-label={label}
       onKeyDown={(event) => {
-        if (moveByKey(event.currentTarget, event.key, entry)) event.preventDefault()
+        if (moveByKey(event.currentTarget, event.key)) event.preventDefault()
         else if (event.key === 'Tab') overlay.closeMenu()
       }}
     >

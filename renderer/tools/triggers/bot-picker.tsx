@@ -116,19 +116,17 @@ type MenuProps = Pick<BotPickerProps, 'bots' | 'selectedIds' | 'onSelect'> & {
   onClose: () => void
 }
 
-const items = '[role^="menuitem"]'
-
 function BotPickerMenu({ bots, selectedIds, isDisabled, opener, onSelect, onClose }: MenuProps) {
   const menu = useRef<HTMLDivElement>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a list of another length begins anew.
-  useLayoutEffect(() => focusFirstItem(menu.current, items), [bots.length])
+  useLayoutEffect(() => focusFirstItem(menu.current), [bots.length])
 
   function handleKey(event: KeyboardEvent) {
     if (event.key === 'Tab') {
       opener.current?.focus()
       onClose()
-    } else if (!menu.current || !moveByKey(menu.current, event.key, items)) return
+    } else if (!menu.current || !moveByKey(menu.current, event.key)) return
     event.preventDefault()
   }
 
