@@ -10,14 +10,14 @@ const { followAccounts } = await import('./follow-account.ts')
 
 test('a user signs out without a word also when the service can’t be told', async () => {
   onTestFinished(followAccounts())
-  const { get } = app()
+  const { get, store } = app()
   await expect.poll(() => get().selected).toBeTruthy()
   await service.next('POST /logout', { drop: 'request' })
-  const before = (await service.requests()).length
+  const chosen: unknown[] = []
+  onTestFinished(store.subscribe(({ selected }) => chosen.push(selected)))
   await signOut()
   expect(await readSession()).toBeNull()
   expect(toast.getToasts()).toEqual([])
   // Nor does another bot's conversation open for the moment that is left.
-  const paths = (await service.requests()).slice(before).map(({ path }) => path)
-  expect(paths.filter((path) => path.includes('/bots/'))).toEqual([])
+  expect(new Set(chosen)).toEqual(new Set([null]))
 })
