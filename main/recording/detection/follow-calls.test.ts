@@ -160,6 +160,20 @@ test('the next meeting of the calendar begins a recording of its own, however so
   ])
 })
 
+test('a meeting is recorded after several of the calendar that weren’t, all in one app', async () => {
+  const { play, plan, log, state } = await playCalls()
+  plan(minute, 'bot', ['Call 1', 'Call 2'])
+  await play(20, '1')
+  await play(4, '')
+  await play(20, '2')
+  await play(4, '')
+  // The first is long over.
+  state.agenda.items.shift()
+  plan(minute, undefined, ['Call 3'], state.agenda.items)
+  await play(20, '3')
+  expect(log).toEqual(['50 start 3', '56 keep 3'])
+})
+
 test('the next meeting of the calendar is recorded also when its user has ended the recording before it by hand', async () => {
   const { play, plan, run, log } = await playCalls()
   plan(minute, 'desktop', ['Call 1', 'Call 2'])

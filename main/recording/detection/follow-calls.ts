@@ -82,12 +82,18 @@ export function createCallFollower(
 
   const isStillActive = ({ isStillActive }: Look) => (detector.call ? isStillActive(detector.call) : false)
 
+  /** Its window may have another title by now. The object stays: the choice of a window knows the call by it. */
+  function renewCall({ activeCall }: Look) {
+    if (detector.call && detector.call.key === activeCall?.key) Object.assign(detector.call, activeCall)
+  }
+
   /** Keeps the call in mind as one that isn't recorded by itself, for as long as it goes on. */
   function refuse(seen: Look) {
     const { activeCall } = seen
     calledOff = null
     if (activeCall && activeCall.key !== detector.call?.key) detector.reset()
     detector.observe(activeCall, isStillActive(seen) !== false, clock.uptime())
+    renewCall(seen)
     detector.cancel()
   }
 
@@ -208,11 +214,8 @@ export function createCallFollower(
       return makeRoom()
     }
     const action = detector.observe(activeCall, stillActive, clock.uptime())
-    if (detector.call && detector.call.key === activeCall?.key) {
-      // The object stays: the choice of a window knows the call by it.
-      Object.assign(detector.call, { windowTitle: activeCall.windowTitle, kind: activeCall.kind })
-      await chooseWindow(detector.call, seen)
-    }
+    renewCall(seen)
+    if (detector.call && detector.call.key === activeCall?.key) await chooseWindow(detector.call, seen)
     if (controller.provisional && detector.deadline === null && action !== 'start') await discardProvisional()
     if (detector.deadline !== null && controller.isFree) await beginCountdown(owner)
     const isKeptAtOnce = state.keepsFromStart && controller.provisional

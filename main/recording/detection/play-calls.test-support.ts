@@ -105,8 +105,13 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
         await settle()
       }
     },
-    /** Fills the calendar with events that run from now on. */
-    plan(minutes: number, captureMode: CaptureMode, titles = ['Planned']) {
+    /** Fills the calendar with events that run from now on, beside others. */
+    plan(
+      minutes: number,
+      captureMode: CaptureMode | undefined,
+      titles = ['Planned'],
+      others: CalendarEvent[] = [],
+    ) {
       const at = (offset: number) => new Date(clock.now() + offset).toISOString()
       const eventNamed = (title: string): CalendarEvent => ({
         id: title,
@@ -117,7 +122,7 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
         meetingUrl: 'https://zoom.us/j/1',
         captureMode,
       })
-      state.agenda = { connected: true, items: titles.map(eventNamed) }
+      state.agenda = { connected: true, items: [...others, ...titles.map(eventNamed)] }
     },
   }
 }
