@@ -27,19 +27,18 @@ export function createRealtime({ world, sessions, addresses, now }: ServiceConte
       socket.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n')
       return
     }
-    const format = searchParams.get('vsn') === '2.0.0' ? arrayFrames : objectFrames
-    server.handleUpgrade(request, socket, head, (client) => serve(client, format))
+    server.handleUpgrade(request, socket, head, serve)
   }
 
-  function serve(client: WebSocket, { read, write }: FrameFormat) {
+  function serve(client: WebSocket) {
     const channels = new Map<string, Channel>()
-    const send = (frame: Frame) => client.send(write(frame))
+    const send = (frame: Frame) => client.send(writeFrame(frame))
     const push = (topic: string, event: string, payload: unknown) =>
       send({ join_ref: channels.get(topic)?.joinRef ?? null, ref: null, topic, event, payload })
 
     client.on('message', (data, isBinary) => {
       // Binary frames carry broadcasts between clients, which this feed doesn't have.
-      const frame = isBinary ? undefined : read(data)
+      const frame = isBinary ? undefined : readFrame(data)
       if (!frame) return
       const { topic, event, payload } = frame
       const reply = (response: object) =>
@@ -117,25 +116,14 @@ function covers({ event, schema, table, filter }: RequestedChange, row: ThreadEv
   return Object.entries(row).some(([name, held]) => name === column && held === value)
 }
 
-type FrameFormat = { read: (data: RawData) => Frame | undefined; write: (frame: Frame) => string }
-
-/** Version 1 of the protocol. */
-const objectFrames: FrameFormat = {
-  read: (data) => {
-    const { join_ref = null, ref = null, topic, event, payload } = JSON.parse(String(data))
-    return { join_ref, ref, topic, event, payload }
-  },
-  write: (frame) => JSON.stringify(frame),
+/** Version 2 of the protocol, which clients speak unless told otherwise. */
+function readFrame(data: RawData): Frame {
+  const [join_ref, ref, topic, event, payload] = JSON.parse(String(data))
+  return { join_ref, ref, topic, event, payload }
 }
 
-/** Version 2. */
-const arrayFrames: FrameFormat = {
-  read: (data) => {
-    const [join_ref, ref, topic, event, payload] = JSON.parse(String(data))
-    return { join_ref, ref, topic, event, payload }
-  },
-  write: ({ join_ref, ref, topic, event, payload }) => JSON.stringify([join_ref, ref, topic, event, payload]),
-}
+const writeFrame = ({ join_ref, ref, topic, event, payload }: Frame) =>
+  JSON.stringify([join_ref, ref, topic, event, payload])
 
 function readToken(payload: unknown) {
   const { access_token } = (payload ?? {}) as { access_token?: unknown }

@@ -57,10 +57,10 @@ test('after five wrong codes no other one helps for a while', async () => {
   expect(await verify(service.codeFor(email))).toBe(429)
 })
 
-test('the live feed brings each user their own rows, in both versions of the protocol', async () => {
+test('the live feed brings each user their own rows', async () => {
   const { service } = await start()
-  const follow = async (email: string, vsn: string) => {
-    const client = createClient(service.supabaseUrl, service.supabaseAnonKey, { realtime: { vsn } })
+  const follow = async (email: string) => {
+    const client = createClient(service.supabaseUrl, service.supabaseAnonKey)
     const { data } = await client.auth.setSession(service.signIn(email))
     const user = data.user?.id ?? ''
     const rows: ThreadEvent[] = []
@@ -77,8 +77,8 @@ test('the live feed brings each user their own rows, in both versions of the pro
     })
     return { user, rows, leave: () => client.removeAllChannels() }
   }
-  const anna = await follow('anna@example.com', '2.0.0')
-  const ben = await follow('ben@example.com', '1.0.0')
+  const anna = await follow('anna@example.com')
+  const ben = await follow('ben@example.com')
 
   const forAnna = service.world.announce(anna.user, { type: 'bots', entity: 'bot-1' })
   const forBen = service.world.announce(ben.user, { type: 'jobs', entity: 'job-1', operation: 'DELETE' })

@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import type { Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { createAdaptorServer } from '@hono/node-server'
 import { HTTPException } from 'hono/http-exception'
+import { listen } from '#scripts/listen.ts'
 import { computersOf } from './browsers/browser-computers.ts'
 import { createViewerServer, viewerPath } from './browsers/browser-viewer-server.ts'
 import type { ServiceContext } from './context.ts'
@@ -19,7 +19,7 @@ import { createWorld } from './world.ts'
 
 type Application = { fetch: (request: Request, bindings: object) => Response | Promise<Response> }
 
-export const defaultPort = 57321
+const defaultPort = 57321
 
 /** Starts all hosted services on this computer. They keep their state in memory and end with `close`. */
 export async function startLocalService({
@@ -44,7 +44,7 @@ export async function startLocalService({
       overrideGlobalObjects: false,
     }) as Server
     servers.push(server)
-    return listen(server, wanted)
+    return listen(server, { asked: wanted, first: 0 })
   }
   function closeServers() {
     return Promise.all(
@@ -149,17 +149,4 @@ function describeAddresses([api, runtimeUrl, webAppUrl]: [string, string, string
     runtimeUrl,
     webAppUrl,
   }
-}
-
-async function listen(server: Server, port: number) {
-  server.listen(port, '127.0.0.1')
-  try {
-    await once(server, 'listening')
-  } catch (error) {
-    if (!(error instanceof Error && 'code' in error && error.code === 'EADDRINUSE')) throw error
-    throw new Error(`Port ${port} is in use by another program. Close it or choose another port.`, {
-      cause: error,
-    })
-  }
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 }

@@ -99,7 +99,6 @@ export function meetings(context: ServiceContext) {
   routes.get('/recordings/:id', (request) =>
     request.json(requireMeeting(request.var.account, request.req.param('id'))),
   )
-  routes.get('/recordings/:id/preview', () => refuse(404, 'This meeting has no recording.'))
   routes.get('/recording-removals', (request) => request.json(removalsOf(request.var.account)))
   routes.post('/recording-removals', async (request) => {
     const { ids } = await readBody(request)
