@@ -401,6 +401,29 @@ it('forgets for good, in every tab, what the service refuses when its writer tak
   expect((await signedIn()).states()).toEqual({ 2: 'failed' })
 })
 
+it('tries nothing again that another tab took back', async () => {
+  const { outbox } = await signedIn()
+  const tried = Promise.withResolvers<void>()
+  service.answer = () => Promise.reject(refusal(429))
+  await outbox.enqueue('ada', bot('a'), message('1'))
+  const busy = startService()
+  busy.answer = async () => {
+    tried.resolve()
+    throw refusal(429)
+  }
+  const otherTab = openPage(busy, device)
+  await otherTab.outbox.setOwner('ada')
+  await tried.promise
+  service.answer = () => Promise.reject(refusal(422))
+  await outbox.send('ada', bot('a'), message('1')).catch(() => {})
+  expect(otherTab.states()).toEqual({ 1: 'pending' })
+
+  const changed = new Promise<void>((resolve) => otherTab.outbox.subscribe(resolve))
+  outbox.discard('1')
+  await changed
+  expect(otherTab.states()).toEqual({})
+})
+
 it('tells when a message leaves, and that it hasn’t when the attempt fails', async () => {
   const { outbox } = await signedIn()
   const answer = Promise.withResolvers<void>()

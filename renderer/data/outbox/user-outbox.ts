@@ -61,8 +61,10 @@ export function openUserOutbox(
   /** Tells the user's other tabs which message has arrived, or was taken back. */
   const otherTabs = new BroadcastChannel(`message-outbox/${owner}`)
   otherTabs.onmessage = ({ data: { arrived, takenBack } }) => {
-    if (arrived) void settleArrived(arrived)
-    else forget(takenBack)
+    if (arrived) return void settleArrived(arrived)
+    const entry = find(takenBack)
+    // This tab may not know yet that the message has failed.
+    if (entry && entry.state !== 'accepted') drop(entry)
   }
   const loading = load()
   void startPass()
@@ -131,14 +133,6 @@ export function openUserOutbox(
 
   function drop(entry: OutboxEntry) {
     publish(entries.filter((each) => each !== entry))
-  }
-
-  /** Gives the message, unless it is on its way or has arrived. */
-  function forget(id: string) {
-    const entry = find(id)
-    if (entry?.state !== 'refused' && entry?.state !== 'failed') return undefined
-    drop(entry)
-    return entry
   }
 
   async function revive(entry: OutboxEntry) {
@@ -327,8 +321,9 @@ export function openUserOutbox(
     },
 
     discard(id: string) {
-      const entry = forget(id)
-      if (!entry) return
+      const entry = find(id)
+      if (entry?.state !== 'refused' && entry?.state !== 'failed') return
+      drop(entry)
       // A record left over brings the message back when it is loaded again.
       storage.remove(entry).catch(() => {})
       otherTabs.postMessage({ takenBack: id })
