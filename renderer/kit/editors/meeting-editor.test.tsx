@@ -168,10 +168,10 @@ test.each([
 test('plain fields get the words of a line, and of several the markdown', async () => {
   open({ value: '## Plan\n\n- **One**\n- Two' })
   await notes.click()
+  getSelection()?.selectAllChildren(notes.getByRole('heading').element())
+  await expect.poll(copy).toBe('Plan')
   await userEvent.keyboard('{Control>}a{/Control}')
   await expect.poll(copy).toBe('## Plan\n\n- **One**\n- Two')
-  await userEvent.keyboard('{ArrowLeft}{Shift>}{End}{/Shift}')
-  await expect.poll(copy).toBe('Plan')
 })
 
 test('a press in quiet text starts writing right there, with what was selected', async () => {
