@@ -9,6 +9,7 @@ import { usePortions } from '#renderer/kit/use-portions.ts'
 import { meetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
 import { MeetingPlayback, type Moment, type TranscriptPlayback } from '../playback/meeting-playback.tsx'
+import { copySpeeches } from './copy-speeches.ts'
 import { draftKey } from './draft-key.ts'
 import { type BlockProps, TranscriptBlock } from './transcript-block.tsx'
 import { findPassages, type Segment } from './transcript-blocks.ts'
@@ -33,7 +34,7 @@ export function Transcript({ meeting, query, onSearch, moment, isShown }: Transc
   return (
     <MeetingPlayback id={meeting.id} moment={moment} segmentStarts={starts} active={isShown}>
       {(playback) => (
-        <div className="transcript-pane">
+        <div className="transcript-pane" onCopy={copySpeeches}>
           <div className="transcript-search soft-edge">
             <SearchBox
               label={t('Search transcript')}

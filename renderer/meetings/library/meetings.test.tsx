@@ -109,6 +109,20 @@ test('a press in the transcript begins to write there, and leads the recording t
   expect(passage.element().innerHTML).toContain('remember.<br>And true.')
 })
 
+test('what several people said is copied with their names', async () => {
+  await openMeetings()
+  await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
+  await userEvent.click(page.getByRole('tab', { name: 'Transcript' }))
+  // The name becomes a field.
+  await userEvent.hover(page.getByRole('combobox', { name: 'Speaker at 0:08' }))
+  const textAt = (time: string) => page.getByRole('textbox', { name: `Transcript at ${time}` }).element()
+  getSelection()?.setBaseAndExtent(textAt('0:04'), 0, textAt('0:13'), 0)
+  const clipboardData = new DataTransfer()
+  textAt('0:13').dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }))
+  const copied = clipboardData.getData('text/plain')
+  expect(copied).toMatch(/^Thanks for making time.*\n\nTom Adeyemi \(0:08\)\nThe app is ready .*\n\nMaya/)
+})
+
 test('an action leads to its place in a long transcript, also after a search', async () => {
   const { api } = app().account
   const { id } = (await api<Meeting[]>('/meetings')).find(({ title }) => title === 'Launch plan') as Meeting
