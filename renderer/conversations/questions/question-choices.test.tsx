@@ -59,8 +59,13 @@ test('several choices and own words go out together, and show with their letters
 })
 
 test('a question closes when it is dismissed or the user goes on with something else', async () => {
-  const shared = { options, disabled: false, onAnswer: async () => true }
+  const shared = { options, disabled: false, onAnswer: async () => true, multiSelect: true }
   const { render } = mount(<QuestionChoices {...shared} />)
+  await userEvent.click(row(/Late/))
+  render(<QuestionChoices {...shared} movedOn />)
+  await expect.element(row(/Late/)).toHaveAttribute('aria-pressed', 'false')
+  render(<QuestionChoices {...shared} />)
+  await expect.element(row(/Late/)).toHaveAttribute('aria-pressed', 'true')
   await userEvent.click(page.getByRole('button', { name: 'Dismiss options' }))
   await expect.element(row(/Late/)).toBeDisabled()
   render(<QuestionChoices {...shared} key="anew" movedOn />)

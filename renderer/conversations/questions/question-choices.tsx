@@ -118,7 +118,8 @@ export function QuestionChoices({
       )}
       {options.map((option, index) => {
         const value = optionValue(option)
-        const isPicked = picks.includes(value)
+        // A tick that was never sent must not look like an answer.
+        const isPicked = !isClosed && picks.includes(value)
         return (
           <button
             key={value}
