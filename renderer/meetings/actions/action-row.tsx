@@ -1,8 +1,12 @@
-import { memo } from 'react'
+import { memo, use } from 'react'
 import type { ActionItem } from '#common/records/action-item.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { useLocale } from '#renderer/data/texts.ts'
+import { hasUnsavedDraft } from '#renderer/kit/editors/inline-drafts.ts'
+import { NearView } from '#renderer/kit/list-group.tsx'
 import type { ComposerReferences } from '../library/library-screen.ts'
+import { meetings } from '../meetings.ts'
+import { ActionFrame } from './action-frame.tsx'
 import { DesktopAction } from './desktop-action.tsx'
 import { PhoneAction } from './phone-action.tsx'
 
@@ -23,5 +27,26 @@ export type ActionRowProps = {
 export const ActionRow = memo(function ActionRow(props: ActionRowProps) {
   useLocale()
   const isPhone = usePhoneLayout()
+  const isNearView = use(NearView)
+  if (!isNearView && !isUnsaved(props.action)) return <FarAction {...props} />
   return isPhone ? <PhoneAction {...props} /> : <DesktopAction {...props} />
 })
+
+/** Its fields and buttons come as it nears the view: those of thousands would take seconds. */
+function FarAction(props: ActionRowProps) {
+  return (
+    <ActionFrame {...props} className="far">
+      <div className="line">
+        <span className="title">{props.action.content}</span>
+      </div>
+    </ActionFrame>
+  )
+}
+
+/** What an outage or a reload left unsaved is saved by its own field. */
+function isUnsaved(action: ActionItem) {
+  const { draftKey } = meetings().actions
+  return (['content', 'due_date', 'description'] as const).some((field) =>
+    hasUnsavedDraft(draftKey(action, field)),
+  )
+}

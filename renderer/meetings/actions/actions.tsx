@@ -118,6 +118,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
     [own, filters, search, today, user, people],
   )
   const [shown, isWhole] = usePortions(visible, firstRows)
+  const first = shown.slice(0, firstRows)
   // These rows follow a moment later, and so does what belongs to them.
   const followed = useDeferredValue(filters)
   // Whoever types reads on; rows that slide would be in the way.
@@ -151,6 +152,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
           label={label}
           count={actions.length}
           rowHeights={rowHeights}
+          startsFar={!group && !first.some((action) => actions.includes(action))}
           animates={animates}
         >
           {actions.map((action) => (
