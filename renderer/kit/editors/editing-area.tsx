@@ -2,6 +2,8 @@ import { createDocument, Editor } from '@tiptap/core'
 import { Slice } from '@tiptap/pm/model'
 import type { EditorView } from '@tiptap/pm/view'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { toast } from 'sonner'
+import { openExternal } from '#renderer/data/external-links.ts'
 import { useLatest } from '../use-latest.ts'
 import { notesExtensions, plainExtensions } from './notes-extensions.ts'
 import { readNotes, writeSelection } from './notes-markdown.ts'
@@ -58,6 +60,7 @@ export function EditingArea(props: EditingAreaProps) {
     const attributes = { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label }
     const handlers = {
       handleScrollToSelection: uncoverCaret,
+      handleDOMEvents: { click: openLink },
       ...(isPlain
         ? { handlePaste: pastePlainText }
         : { clipboardTextSerializer: (slice: Slice) => writeSelection(editor, slice) }),
@@ -121,6 +124,13 @@ function uncoverCaret(view: EditorView) {
   mark.scrollIntoView({ block: 'nearest' })
   mark.remove()
   return false
+}
+
+/** A click alone sets the caret in a link. What leads to a place in this program has no address here. */
+function openLink(_: EditorView, { ctrlKey, metaKey, target }: MouseEvent) {
+  const link =
+    (ctrlKey || metaKey) && target instanceof Element && target.closest<HTMLAnchorElement>('a:not([href=""])')
+  if (link) openExternal(link.href).catch(({ message }) => toast.error(message))
 }
 
 function pastePlainText(view: EditorView, event: ClipboardEvent) {

@@ -67,6 +67,16 @@ test('makes links of addresses while the user types, and of no file or sentence'
   expect(saved(save)[0]).toMatch(/^Done\.It is in plan\.md and at /)
 })
 
+test('a click with Ctrl opens a link, and one without sets the caret there', async () => {
+  const openTab = vi.spyOn(window, 'open').mockReturnValue(null)
+  open({ value: '[Plan](https://example.com/plan) and [notes](meeting:42)' })
+  await notes.getByText('Plan').click()
+  await notes.getByText('notes').click({ modifiers: ['Control'] })
+  expect(openTab).not.toHaveBeenCalled()
+  await notes.getByText('Plan').click({ modifiers: ['Control'] })
+  expect(openTab.mock.lastCall?.[0]).toBe('https://example.com/plan')
+})
+
 test('saves at once with the save key and when the user leaves', async () => {
   const { save } = open({ value: 'One' })
   await notes.click()
