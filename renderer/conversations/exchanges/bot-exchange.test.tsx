@@ -76,12 +76,12 @@ test('follows the newest message, holds its place for earlier ones, and never hi
   await expect.element(page.getByRole('button', { name: 'Earlier messages' })).toBeVisible()
 })
 
-test('tells of a failure until the next reload succeeds', async () => {
+test('tells of a failure until another try succeeds', async () => {
   await service.next('GET /bots/:bot/exchanges/:peer', { status: 500, body: { detail: 'Out of order' } })
   show()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Out of order')
   await nextPage({ messages: [], older_cursor: null })
-  publishEvent(null)
+  await userEvent.click(page.getByRole('button', { name: 'Try again' }))
   await expect.element(page.getByText('Waiting for the exchange…')).toBeVisible()
   expect(document.querySelector('[role="alert"]')).toBeNull()
 })

@@ -89,7 +89,16 @@ export function BotExchange({ bots, botId, peer, onOpen, onClose, mobile = false
 
   return (
     <section className="bot-exchange" aria-label={t('Bot exchange transcript')}>
-      {error && <StatusLine tone="danger">{error}</StatusLine>}
+      {error && (
+        <StatusLine
+          tone="danger"
+          // Where messages are shown, "Earlier messages" or the next news tries again.
+          action={messages.length ? undefined : t('Try again')}
+          onAction={() => void history.refresh()}
+        >
+          {error}
+        </StatusLine>
+      )}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
       <div ref={scroller} className="messages" tabIndex={0} onScroll={watchPlace}>
         <div>
