@@ -184,6 +184,14 @@ test('plain fields get the words of a line, and of several the markdown', async 
   await expect.poll(copy).toBe('## Plan\n\n- **One**\n- Two')
 })
 
+test('a task is ticked without the focus, which would bring up a phone’s keyboard', async () => {
+  const { save } = open({ value: '- [ ] One\n  - [ ] Two' })
+  await notes.getByRole('checkbox', { name: 'Two' }).click()
+  await vi.advanceTimersByTimeAsync(800)
+  expect(saved(save)).toEqual(['- [ ] One\n  - [x] Two'])
+  await expect.element(notes).not.toHaveFocus()
+})
+
 test('a press in quiet text starts writing right there, with what was selected', async () => {
   const { save } = open({ value: 'One two three', plainText: true })
   await notes.dblClick({ position: { x: 6, y: 10 } })

@@ -32,7 +32,10 @@ export function notesExtensions(placeholder: PlaceholderText): Extensions {
     TableHeader,
     TableCell,
     Checklist,
-    Task.configure({ nested: true, a11y: { checkboxLabel: (item) => item.textContent } }),
+    Task.configure({
+      nested: true,
+      a11y: { checkboxLabel: ({ firstChild }) => firstChild?.textContent ?? '' },
+    }),
     Markdown.configure({ markedOptions }),
   ]
 }

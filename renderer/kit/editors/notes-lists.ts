@@ -71,6 +71,23 @@ export const Task = TaskItem.extend({
     const { checked } = this.parent?.() ?? {}
     return { checked: { ...checked, parseHTML: (item) => item.matches(done) } }
   },
+  /** A press on its box leaves the focus where it is: in the text, a phone would show its keyboard. */
+  addNodeView() {
+    const create = this.parent?.()
+    if (!create) return null
+    return (props) => {
+      const item = create(props)
+      const tick = (event: Event) => {
+        const place = props.getPos()
+        if (!(event.target instanceof HTMLInputElement) || place === undefined) return
+        event.stopImmediatePropagation()
+        const { state, dispatch } = props.view
+        dispatch(state.tr.setNodeAttribute(place, 'checked', event.target.checked))
+      }
+      item.dom.querySelector('input')?.addEventListener('change', tick, { capture: true })
+      return item
+    }
+  },
   parseMarkdown({ checked = false, tokens = [] }: MarkdownToken, helpers: MarkdownParseHelpers) {
     const item = { type: 'list_item', tokens: tokens.filter(({ type }) => type !== 'checkbox') }
     return helpers.parseChildren([item]).map((node) => ({ ...node, type: 'taskItem', attrs: { checked } }))
