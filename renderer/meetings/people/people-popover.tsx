@@ -87,9 +87,11 @@ export function PeoplePopover({
     if (event.defaultPrevented || (isField && !isSearch)) return
     const leavesToField = isSearch && ['Home', 'End'].includes(event.key)
     if (!leavesToField && moveByKey(event.currentTarget, event.key, choices)) event.preventDefault()
-    else if (isSearch && event.key === 'Enter' && query.trim() && !rows.length) {
+    else if (isSearch && event.key === 'Enter' && query.trim() && rows.length < 2) {
       event.preventDefault()
-      setNewPerson('untouched')
+      const [found] = rows
+      if (!found) setNewPerson('untouched')
+      else if (!busy) onChoose(found)
     }
   }
 

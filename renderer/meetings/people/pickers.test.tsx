@@ -75,6 +75,15 @@ test('the keyboard finds somebody, and a refused choice can be made again', asyn
   expect(onChange.mock.calls).toEqual([[ben], [ben]])
 })
 
+test('Enter takes the only one whom the search has found', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  await userEvent.keyboard('example.com{Enter}')
+  await expect.element(button('Select Ana Lima')).toBeVisible()
+  await userEvent.keyboard('{Control>}a{/Control}okor{Enter}')
+  await expect.element(button('Assignee: Ben Okoro')).toHaveFocus()
+})
+
 test('a name is corrected in its row; Escape first ends that', async () => {
   showAssignee()
   await button('Assignee: Ana Lima').click()
