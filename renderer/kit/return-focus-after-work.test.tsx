@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { createPortal } from 'react-dom'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
@@ -54,6 +55,40 @@ test('a row that goes leaves the focus to the next one, also of another list, an
   ;(page.getByText('Dinner').element() as HTMLElement).focus()
   render(days(['Tuesday']))
   await expect.poll(focused).toBe('Tuesday')
+  end()
+})
+
+test('a row that goes with what was chosen in its popover, or with its date, leaves the focus to the next', async () => {
+  const end = returnFocusAfterWork()
+  const rows = (...names: string[]) => (
+    <main>
+      <ul>
+        {names.map((name) => (
+          <li key={name}>
+            <button type="button" aria-haspopup="dialog" aria-expanded={name === 'Call Aiko'}>
+              {name}
+            </button>
+            <input type="date" aria-label={`Date of ${name}`} />
+            {name === 'Call Aiko' &&
+              createPortal(
+                <div role="dialog">
+                  <input type="search" aria-label="People" />
+                </div>,
+                document.body,
+              )}
+          </li>
+        ))}
+      </ul>
+    </main>
+  )
+  const { render } = mount(rows('Call Aiko', 'Book a room', 'Ask Mira'))
+  const focused = () => document.activeElement?.textContent
+  ;(page.getByLabelText('People').element() as HTMLElement).focus()
+  render(rows('Book a room', 'Ask Mira'))
+  await expect.poll(focused).toBe('Book a room')
+  ;(page.getByLabelText('Date of Book a room').element() as HTMLElement).focus()
+  render(rows('Ask Mira'))
+  await expect.poll(focused).toBe('Ask Mira')
   end()
 })
 

@@ -31,7 +31,8 @@ export function returnFocusAfterWork() {
   function giveBack() {
     if (!last || document.activeElement !== document.body) return
     if (isGone(last)) {
-      const next = last.matches('button') && findNext(places)
+      // Of a text something would still be typed, on whatever came next.
+      const next = last.matches('button, [type="date"], [type="search"]') && findNext(places)
       forget()
       if (!next) return
       remember(next)
@@ -57,15 +58,18 @@ const isGone = (control: HTMLElement) => !control.isConnected || control.closest
  * beside its own, which may go too.
  */
 function placesAround(control: HTMLElement) {
-  const edge = control.closest('[role="dialog"], [role="alertdialog"]') ?? control.closest('li, section')
+  const dialog = control.closest('[role="dialog"], [role="alertdialog"]')
+  const edge = dialog ?? control.closest('li, section')
   const places: HTMLElement[] = []
   for (let place = control.parentElement; edge?.contains(place); place = place?.parentElement ?? null)
     if (place) places.push(place)
-  return [...places, ...rowsBeside(control.closest('li'))]
+  // A choice may take away the very row that it was opened from.
+  const opener = dialog && document.querySelector('[aria-haspopup="dialog"][aria-expanded="true"]')
+  return [...places, ...[control, opener].flatMap((from) => rowsBeside(from?.closest('li')))]
 }
 
 /** The next one may stand in another list, as under another day. */
-function rowsBeside(row: HTMLLIElement | null) {
+function rowsBeside(row?: HTMLLIElement | null) {
   const page = row?.closest('[role="dialog"], main, aside')
   if (!row || !page) return []
   const rows = [...page.querySelectorAll('li')].filter((other) => other === row || !row.contains(other))
