@@ -144,6 +144,18 @@ test('a right click opens reactions and commands inside the window; any emoji ca
   await expect.element(menu).not.toBeInTheDocument()
 })
 
+test('the toolbar goes with the pointer along a long message, and stays beside one that folds up', () => {
+  const { bubble } = showMessage()
+  const toolbar = page.getByRole('toolbar').element()
+  const heightOf = () => toolbar.getBoundingClientRect().bottom - bubble.getBoundingClientRect().top
+  bubble.style.height = '500px'
+  const clientY = bubble.getBoundingClientRect().top + 450
+  bubble.dispatchEvent(new PointerEvent('pointermove', { clientY, bubbles: true }))
+  expect(heightOf()).toBeGreaterThan(450)
+  bubble.style.height = '10px'
+  expect(heightOf()).toBeLessThan(100)
+})
+
 test('on a phone a held message stands out with its menu until the page behind it is pressed', async () => {
   await showPhone()
   const { bubble, onReply } = showMessage()

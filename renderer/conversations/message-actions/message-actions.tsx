@@ -190,9 +190,10 @@ function keepNear(toolbar: HTMLElement, pointerY: number) {
   const bar = toolbar.getBoundingClientRect()
   if (Math.abs(pointerY - (bar.top + bar.height / 2)) < reach) return
   // Of a picture with a text, that is the text.
-  const { top = 0, height = 0 } = toolbar.offsetParent?.getBoundingClientRect() ?? {}
-  const wished = pointerY - top - bar.height / 2
-  toolbar.style.insetBlockStart = `${Math.round(Math.max(-2, Math.min(wished, height - bar.height)))}px`
+  const { top = 0 } = toolbar.offsetParent?.getBoundingClientRect() ?? {}
+  const wished = Math.round(pointerY - top - bar.height / 2)
+  // A question or a card folds up once it is answered: the toolbar stays beside it.
+  toolbar.style.insetBlockStart = `clamp(-2px, ${wished}px, 100% - ${bar.height}px)`
 }
 
 /** Tab stops once at each message; the arrow keys go on to the other buttons. */
