@@ -106,7 +106,7 @@ test.each([
   expect(place.querySelectorAll('li').length).toBe(moves ? 2 : 1)
 })
 
-test('a sheet’s header keeps its buttons at the edges, also without a title', async () => {
+test('a sheet’s header keeps its buttons at the edges, also without a title, and its next step in colour', async () => {
   const { place, render } = mount(
     <MobileSheetHeader title="Assignee" confirmLabel="Save" onClose={vi.fn()} onConfirm={vi.fn()} />,
   )
@@ -116,6 +116,11 @@ test('a sheet’s header keeps its buttons at the edges, also without a title', 
   }
   const withTitle = edges()
   await expect.element(page.getByRole('button', { name: 'Close' })).toBeVisible()
+  const save = page.getByRole('button', { name: 'Save' })
+  const { backgroundColor } = getComputedStyle(save.element())
+  await save.hover()
+  await Promise.all(place.getAnimations({ subtree: true }).map(({ finished }) => finished))
+  expect(getComputedStyle(save.element()).backgroundColor).toBe(backgroundColor)
   render(
     <MobileSheetHeader
       backLabel="Back to people"
