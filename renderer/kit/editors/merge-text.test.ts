@@ -36,6 +36,13 @@ test.each([
     'a\nb theirs',
     'a\nb theirs mine\nnew',
   ],
+  [
+    'lines that both wrote on only once where both also added some',
+    'a mine\nb mine\nnew',
+    'a\nb',
+    'a\nb theirs\nadded',
+    'a mine\nb theirs mine\nadded\nnew',
+  ],
   ['two versions of one line', '- call\n- B', '- calls\n- b', '- called\n- b', '- called\n- call\n- B'],
   ['a line written on beside one that was added', 'mine, more', 'mine', 'theirs\nmine', 'theirs\nmine, more'],
   ['a line added beside one that was written on', 'mine\nnew', 'mine', 'mine, more', 'mine, more\nnew'],

@@ -38,12 +38,37 @@ function settle({ a: mine, o: original, b: theirs }: Conflict): string[] {
     put(mine, original, theirs) ?? put(theirs, original, mine) ?? mergeWords(mine, original, theirs)
   if (settled) return settled
   const isSameList = original.length > 1 && [mine, theirs].every(({ length }) => length === original.length)
-  if (!isSameList) return [...theirs, ...gap(theirs, mine), ...mine]
+  if (!isSameList) return weave(mine, original, theirs) ?? both(theirs, mine)
   const at = (lines: string[], line: number) => lines.slice(line, line + 1)
   return original.flatMap((_, line) =>
     settle({ a: at(mine, line), o: at(original, line), b: at(theirs, line) }),
   )
 }
+
+/** Line by line, where each line of the original still begins one in both versions: between those, lines were only added. */
+function weave(mine: string[], original: string[], theirs: string[]) {
+  if (!original.length || mine.length + theirs.length <= 2) return undefined
+  const merged: string[] = []
+  let [mineFrom, theirsFrom] = [0, 0]
+  for (const line of original) {
+    const [inMine, inTheirs] = [find(line, mine, mineFrom), find(line, theirs, theirsFrom)]
+    if (inMine === mine.length || inTheirs === theirs.length) return undefined
+    merged.push(...both(theirs.slice(theirsFrom, inTheirs), mine.slice(mineFrom, inMine)))
+    ;[mineFrom, theirsFrom] = [inMine + 1, inTheirs + 1]
+    const [a, b] = [mine.slice(inMine, mineFrom), theirs.slice(inTheirs, theirsFrom)]
+    merged.push(...settle({ a, o: [line], b }))
+  }
+  return [...merged, ...both(theirs.slice(theirsFrom), mine.slice(mineFrom))]
+}
+
+function find(line: string, lines: string[], from: number) {
+  const isIt = (other = '') => (line.trim() ? other.startsWith(line) : other === line)
+  let place = from
+  while (place < lines.length && !isIt(lines[place])) place++
+  return place
+}
+
+const both = (theirs: string[], mine: string[]) => [...theirs, ...gap(theirs, mine), ...mine]
 
 /** Lines of which both have changed other words. Changes without a word between them are two versions of one. */
 function mergeWords(...versions: [mine: string[], original: string[], theirs: string[]]) {
