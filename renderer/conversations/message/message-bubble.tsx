@@ -94,6 +94,8 @@ function Handoff({ message, botId }: { message: ChatMessage; botId: string }) {
           : app().set({ pane: true, browserRequest: { message, nonce: Date.now(), botId } })
       }
       onFinish={async (status) => {
+        // The pressed button goes.
+        conversations().goOnWriting()
         // It may still be connecting, and would come for nothing.
         dismissBrowser()
         history.updateMessage(await finishBrowserHandoff(botId, message, status))
