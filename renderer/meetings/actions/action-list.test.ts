@@ -23,7 +23,6 @@ const action = (id: string, fields: Partial<ActionItem> = {}): ActionItem => ({
 
 const choice = {
   filters: allActions,
-  search: '',
   today: '2026-03-10',
   user: { email: 'ada@example.com', user_metadata: { full_name: 'Ada  Lovelace', name: 7 } },
   people: [

@@ -3,7 +3,6 @@ import type { Person } from '#common/records/person.ts'
 import { compareText } from '#renderer/data/compare-text.ts'
 import { t } from '#renderer/data/texts.ts'
 import { dateGroup } from '../library/meeting-list.ts'
-import { matchesAction } from '../rules/library-search.ts'
 
 type User = { email?: string; user_metadata: Record<string, unknown> }
 
@@ -36,25 +35,19 @@ function ownedBy(user: User | null, people: readonly Person[]) {
 
 type Choice = {
   filters: ActionFilters
-  search: string
   today: string
   user: User | null
   people: readonly Person[]
 }
 
 /** What the list shows, newest first. */
-export function chooseActions(
-  actions: readonly ActionItem[],
-  { filters, search, today, user, people }: Choice,
-) {
+export function chooseActions(actions: readonly ActionItem[], { filters, today, user, people }: Choice) {
   const isMine = ownedBy(user, people)
   const madeAt = ({ created_at }: ActionItem) => Date.parse(created_at) || Number.NEGATIVE_INFINITY
   return actions
     .filter(
       (action) =>
-        (!filters.due || dueUrgency(action, today) === filters.due) &&
-        (!filters.mine || isMine(action)) &&
-        (!search.trim() || matchesAction(search, action, people)),
+        (!filters.due || dueUrgency(action, today) === filters.due) && (!filters.mine || isMine(action)),
     )
     .toSorted((one, other) => madeAt(other) - madeAt(one) || 0)
 }

@@ -13,6 +13,7 @@ const { account } = await import('#renderer/data/account.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
 const { Toaster } = await import('#renderer/kit/toaster.tsx')
+const { meetings } = await import('../meetings.ts')
 const { Actions } = await import('./actions.tsx')
 
 const { api } = account()
@@ -45,6 +46,19 @@ test('keeps the blank that somebody makes before going on, though the service le
   await userEvent.keyboard('printer')
   await userEvent.keyboard('{Enter}')
   await expect.poll(storedTitles).toContain('Call the printer')
+})
+
+test('keeps what a search has found while somebody writes in it', async () => {
+  mount(screen)
+  meetings().set({ search: 'photo' })
+  await expect.element(titleField('Find out which')).not.toBeInTheDocument()
+  await userEvent.fill(titleField('Ask Hannah for a photo of her till'), 'Ask Hannah for a pic')
+  await expect.poll(storedTitles).toContain('Ask Hannah for a pic')
+  await userEvent.keyboard('ture')
+  await expect.poll(storedTitles).toContain('Ask Hannah for a picture')
+  meetings().set({ search: 'photos' })
+  await expect.element(page.getByText('No matches found.')).toBeVisible()
+  meetings().set({ search: '' })
 })
 
 test('ticks several actions while the service still thinks about the first', async () => {

@@ -1,5 +1,6 @@
 import { ListChecks } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import type { ActionItem } from '#common/records/action-item.ts'
 import { useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
 import { ofType, useLiveUpdates, whileSeen } from '#renderer/data/events.ts'
@@ -17,6 +18,7 @@ import type { LibraryScreenProps } from '../library/library-screen.ts'
 import { Meetings } from '../library/meetings.tsx'
 import { meetings, useMeetings } from '../meetings.ts'
 import { useDirectory } from '../people/use-directory.ts'
+import { matchesAction } from '../rules/library-search.ts'
 import { useToastForError } from '../use-toast-for-error.ts'
 import { type ActionFilters, allActions, chooseActions, emptyText, groupActions } from './action-list.ts'
 import { ActionRow } from './action-row.tsx'
@@ -107,16 +109,23 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
   const search = group ? '' : phoneSearch
   const highlighted = useApp(({ meetingTarget }) => meetingTarget?.actionId)
 
-  const own = useMemo(() => {
-    const query = group?.query.toLowerCase() ?? ''
-    return (all ?? []).filter(
-      ({ id, content }) => !group || (group.ids.includes(id) && content.toLowerCase().includes(query)),
-    )
-  }, [all, group])
-  const visible = useMemo(
-    () => chooseActions(own, { filters, search, today, user, people }),
-    [own, filters, search, today, user, people],
-  )
+  const own = useMemo(() => (all ?? []).filter(({ id }) => !group || group.ids.includes(id)), [all, group])
+  const query = group?.query ?? search
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as they read when the search was typed.
+  const former = useMemo(() => new Map(own.map((action) => [action.id, action])), [query])
+  const visible = useMemo(() => {
+    const matches = (action: ActionItem) =>
+      group
+        ? action.content.toLowerCase().includes(query.toLowerCase())
+        : matchesAction(query, action, people)
+    // What was found stays while somebody writes in it.
+    function isFound(action: ActionItem) {
+      const before = former.get(action.id)
+      return matches(action) || (before !== undefined && before !== action && matches(before))
+    }
+    const found = query.trim() ? own.filter(isFound) : own
+    return chooseActions(found, { filters, today, user, people })
+  }, [own, former, group, query, filters, today, user, people])
   const [shown, isWhole] = usePortions(visible, firstRows)
   const first = shown.slice(0, firstRows)
   // These rows follow a moment later, and so does what belongs to them.
@@ -140,7 +149,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
     return (
       !hidesEmptiness && (
         <NoContent icon={ListChecks}>
-          <p>{emptyText(filters, group?.query ?? search)}</p>
+          <p>{emptyText(filters, query)}</p>
         </NoContent>
       )
     )
