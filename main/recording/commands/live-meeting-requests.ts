@@ -3,11 +3,19 @@ import { isLongId } from '../is-long-id.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 import { recordingSnapshot } from '../recording-snapshot.ts'
 
-/** What the overlay and the main window ask the meeting that runs. */
-export function createLiveMeetingRequests(parts: RecordingParts) {
+/**
+ * What the overlay and the main window ask the meeting that runs. `tellUnsent` has a question that failed after its
+ * recording: the overlay, which would have kept it, has gone by then.
+ */
+export function createLiveMeetingRequests(
+  parts: RecordingParts,
+  tellUnsent: (content: string, recording: string) => void,
+) {
+  const { controller } = parts
+
   function require(id = parts.engine.liveMeeting?.id) {
     const { liveMeeting } = parts.engine
-    if (!parts.controller.session || !liveMeeting || liveMeeting.id !== id)
+    if (!controller.session || !liveMeeting || liveMeeting.id !== id)
       throw new Error('Live meeting unavailable')
     return liveMeeting
   }
@@ -17,7 +25,14 @@ export function createLiveMeetingRequests(parts: RecordingParts) {
       const liveMeeting = require()
       const { detectedPlatform, platform } = recordingSnapshot(parts)
       liveMeeting.referenceSource = detectedPlatform ?? platform ?? 'desktop'
-      return liveMeeting.question(content, requestId, attachmentIds)
+      const owner = controller.session?.owner
+      try {
+        return await liveMeeting.question(content, requestId, attachmentIds)
+      } catch (error) {
+        const isOver = controller.active?.id !== liveMeeting.id
+        if (isOver && controller.session?.owner === owner) tellUnsent(content, liveMeeting.id)
+        throw error
+      }
     },
     async upload({ meeting_id, id, name, mimeType, bytes }: LiveAttachmentUpload) {
       return require(meeting_id).uploadAttachment(id, name, mimeType, bytes)
