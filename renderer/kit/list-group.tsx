@@ -25,13 +25,16 @@ type ListGroupProps = {
   children: ReactNode
 }
 
+/** Older browsers draw every list and tell nothing. */
+const isTold = 'ContentVisibilityAutoStateChangeEvent' in globalThis
+
 /** Whether a row is, or has been, near the view. */
 export const NearView = createContext(true)
 
 /** The rows of a day, a week or a month. */
 export function ListGroup({ label, count, rowHeights, startsFar, animates, children }: ListGroupProps) {
   const group = useRef<HTMLElement>(null)
-  const [wasDrawn, setDrawn] = useState(false)
+  const [wasDrawn, setDrawn] = useState(!isTold)
   const rowHeight = rowHeights?.get(label)
   const likelyHeight = `auto calc(${count} * ${rowHeight ? `${rowHeight}px` : 'var(--row-height)'})`
   // A list that was drawn is known by its true height, and must keep this style: browsers leave what one looks at in its
