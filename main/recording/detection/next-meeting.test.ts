@@ -8,6 +8,7 @@ test.each<[MeetingPlatform, before: string, after: string, atOnce: boolean, once
   ['zoom', 'Meeting ID: 812 3456 7890', 'Meeting ID: 812-3456-7891', true, true],
   ['zoom', 'Zoom Meeting', 'Zoom Meeting', false, false],
   ['zoom', 'Zoom Meeting', 'Zoom Meeting - Harbour shop', false, false],
+  ['google_meet', 'Meet - Weekly - Camera or microphone recording', 'Meet - Weekly', false, false],
   ['teams', 'Weekly sync | Microsoft Teams', 'Room 1 | Microsoft Teams', false, true],
   ['teams', 'Call with Anna | Microsoft Teams', 'Call with Bob | Microsoft Teams', true, true],
   ['teams', 'Call with Anna | Microsoft Teams', 'Call with Anna', false, false],

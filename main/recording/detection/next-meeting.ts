@@ -6,6 +6,12 @@ import { callTitle } from './captured-title.ts'
 /** Somebody was called: there are no rooms to move to, as in a meeting. */
 const isCallWith = ({ windowTitle }: DetectedCall) => /^call with /i.test(windowTitle)
 
+/** Whether both name a meeting, and not the same one. A browser adds to its page's name what that does just now. */
+function areNamedApart(...calls: [DetectedCall, DetectedCall]) {
+  const [before, after] = calls.map(({ windowTitle, platform }) => callTitle(windowTitle, platform))
+  return !!before && !!after && !before.includes(after) && !after.includes(before)
+}
+
 /**
  * Whether an app that was in one meeting is in another by now. Address and calendar tell that at once. Another title
  * alone doesn't until the first meeting has ended: breakout rooms, the list of participants or a browser's own words
@@ -25,6 +31,6 @@ export function isNextMeeting(
   return (
     differ(addressOf) ??
     differ((call) => matchingCalendarEvent(call, events, now, false)) ??
-    (isTitleTelling && differ(({ windowTitle, platform }) => callTitle(windowTitle, platform)) === true)
+    (isTitleTelling && areNamedApart(known, seen))
   )
 }
