@@ -1,7 +1,8 @@
 import { toast } from 'sonner'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ActionItem } from '#common/records/action-item.ts'
+import { returnFocusAfterWork } from '#renderer/kit/return-focus-after-work.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone } from '#renderer/phone.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
@@ -163,6 +164,22 @@ test('makes an action when its form is left, and loses none when the whole scree
   expect(ids).toEqual([ids[0], ids[1], ids[1]])
   unmount()
 })
+
+test.each(['Action due date', 'Cancel new action', 'Action details'])(
+  'Escape leads from the form back to its button: %s',
+  async (name) => {
+    onTestFinished(returnFocusAfterWork())
+    mount(screen)
+    const button = page.getByRole('button', { name: 'New action', exact: true })
+    await userEvent.click(button)
+    await expect.element(newTitle).toHaveFocus()
+    const control = page.getByRole('group', { name: 'New action' }).getByLabelText(name)
+    ;(control.element() as HTMLElement).focus()
+    await userEvent.keyboard('{Escape}')
+    await expect.element(newTitle).not.toBeInTheDocument()
+    await expect.element(button).toHaveFocus()
+  },
+)
 
 test('finds in the form what stood there when the page went away, and makes it once', async () => {
   const first = mount(screen)

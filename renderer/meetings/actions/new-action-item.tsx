@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -47,7 +47,8 @@ const belonging = '[data-dialog-popover], .cursor-toolbar'
 function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   const row = useRef<HTMLDivElement>(null)
 
-  useEffect(() => {
+  // Its end comes before that of its controls, whose neighbours would get the focus.
+  useLayoutEffect(() => {
     const openers = findOpeners()
     const frame = requestAnimationFrame(() => {
       row.current?.closest('.column-page')?.scrollTo({ top: 0 })
@@ -69,7 +70,7 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    const isOwn = event.currentTarget.contains(event.target as Node) && !event.defaultPrevented
+    const isOwn = event.currentTarget.contains(event.target as Node)
     if (event.key === 'Escape' && isOwn && !event.nativeEvent.isComposing) form.close()
   }
 
