@@ -37,6 +37,9 @@ function FarAction(props: ActionRowProps) {
   return (
     <ActionFrame {...props} className="far">
       <div className="line">
+        <span className="state">
+          <span className="checkbox" />
+        </span>
         <span className="title">{props.action.content}</span>
       </div>
     </ActionFrame>
