@@ -6,9 +6,15 @@ import { callTitle } from './captured-title.ts'
 /** Somebody was called: there are no rooms to move to, as in a meeting. */
 const isCallWith = ({ windowTitle }: DetectedCall) => /^call with /i.test(windowTitle)
 
-/** Whether both name a meeting, and not the same one. A browser adds to its page's name what that does just now. */
+/** Without what changes during one meeting: a count of people or messages, and a browser's words about its page. */
+function nameOf({ windowTitle, platform }: DetectedCall) {
+  const lasting = callTitle(windowTitle, platform)?.replace(/\(\d+\)| - .*/g, '')
+  return lasting && callTitle(lasting, platform)
+}
+
+/** Whether both name a meeting, and not the same one. */
 function areNamedApart(...calls: [DetectedCall, DetectedCall]) {
-  const [before, after] = calls.map(({ windowTitle, platform }) => callTitle(windowTitle, platform))
+  const [before, after] = calls.map(nameOf)
   return !!before && !!after && !before.includes(after) && !after.includes(before)
 }
 
