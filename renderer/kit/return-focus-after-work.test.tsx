@@ -92,6 +92,36 @@ test('a row that goes with what was chosen in its popover, or with its date, lea
   end()
 })
 
+test('a choice that leaves its row in place gives the focus back to what opened it', async () => {
+  const end = returnFocusAfterWork()
+  const rows = (isOpen: boolean, isBusy = false) => (
+    <main>
+      <ul>
+        <li>
+          <button type="button" aria-haspopup="dialog" aria-expanded={isOpen} disabled={isBusy}>
+            Mira
+          </button>
+        </li>
+        <li>
+          <button type="button">Aiko</button>
+        </li>
+      </ul>
+      {isOpen && (
+        <div role="dialog">
+          <button type="button">Select</button>
+        </div>
+      )}
+    </main>
+  )
+  const { render } = mount(rows(true))
+  ;(page.getByText('Select').element() as HTMLElement).focus()
+  render(rows(false, true))
+  await new Promise(requestAnimationFrame)
+  render(rows(false))
+  await expect.poll(() => document.activeElement?.textContent).toBe('Mira')
+  end()
+})
+
 test('what has gone meanwhile leaves the focus to what stands next to it, and not to what does harm', async () => {
   const end = returnFocusAfterWork()
   const row = (content: ReactNode, isBusy = false) => (

@@ -1,3 +1,5 @@
+import { leadFocus } from './return-focus.ts'
+
 /**
  * Controls are disabled while they work, and many are gone afterwards; the page then has no focus. This gives it back
  * to them, or to what stands next to where they were, unless the user has gone on to something else. Ends with the
@@ -37,7 +39,7 @@ export function returnFocusAfterWork() {
       if (!next) return
       remember(next)
     }
-    if (!last.matches(':disabled')) last.focus({ preventScroll: true })
+    if (!last.matches(':disabled')) leadFocus(last, { preventScroll: true })
   }
 
   const listening = new AbortController()
@@ -63,9 +65,11 @@ function placesAround(control: HTMLElement) {
   const places: HTMLElement[] = []
   for (let place = control.parentElement; edge?.contains(place); place = place?.parentElement ?? null)
     if (place) places.push(place)
+  const opener =
+    dialog && document.querySelector<HTMLElement>('[aria-haspopup="dialog"][aria-expanded="true"]')
   // A choice may take away the very row that it was opened from.
-  const opener = dialog && document.querySelector('[aria-haspopup="dialog"][aria-expanded="true"]')
-  return [...places, ...[control, opener].flatMap((from) => rowsBeside(from?.closest('li')))]
+  const rows = [control, opener].flatMap((from) => rowsBeside(from?.closest('li')))
+  return [...places, ...(opener ? [opener] : []), ...rows]
 }
 
 /** The next one may stand in another list, as under another day. */
@@ -81,9 +85,10 @@ function rowsBeside(row?: HTMLLIElement | null) {
 function findNext(places: HTMLElement[]) {
   return places
     .filter((place) => !isGone(place))
-    .flatMap((place) => [...place.querySelectorAll<HTMLElement>('button, a[href]')])
+    .flatMap((place) => [place, ...place.querySelectorAll<HTMLElement>('button, a[href]')])
     .find(
       (control) =>
+        control.matches('button, a[href]') &&
         control.tabIndex >= 0 &&
         control.checkVisibility() &&
         !control.closest('[inert]') &&
