@@ -9,7 +9,9 @@ export function reveal(row: Element) {
   const bar = page.querySelector(':scope > .column-bar')
   const composer = page.parentElement?.querySelector(':scope > .composer-wrap')
   const top = (bar ?? page).getBoundingClientRect()[bar ? 'bottom' : 'top']
-  const bottom = composer?.getBoundingClientRect().top ?? page.getBoundingClientRect().bottom
+  // Phones hide it until it is asked for.
+  const end = composer?.clientHeight ? composer : undefined
+  const bottom = end?.getBoundingClientRect().top ?? page.getBoundingClientRect().bottom
   const { top: rowTop, bottom: rowBottom, height } = row.getBoundingClientRect()
   if (rowTop >= top + room && rowBottom <= bottom - room) return
   page.scrollBy({
