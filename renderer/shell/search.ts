@@ -18,6 +18,9 @@ export function openHit({ kind, id, bot_id, meeting_id, attachment }: SearchHit)
   } else if (meeting_id) {
     const tab = kind === 'transcript' ? 'transcript' : 'notes'
     go({ section: 'meetings', meetingTarget: meetingTarget(meeting_id, { tab, query: get().search }) })
+  } else if (kind === 'action') {
+    // Written by hand, it has no meeting to be shown in.
+    go({ section: 'action-items', meetingTarget: meetingTarget('', { actionId: id }) })
   } else {
     set({ modal: null })
   }
