@@ -6,7 +6,6 @@ import { hasUnsavedDraft } from '#renderer/kit/editors/inline-drafts.ts'
 import { NearView } from '#renderer/kit/list-group.tsx'
 import type { ComposerReferences } from '../library/library-screen.ts'
 import { meetings } from '../meetings.ts'
-import { ActionFrame } from './action-frame.tsx'
 import { DesktopAction } from './desktop-action.tsx'
 import { PhoneAction } from './phone-action.tsx'
 
@@ -19,6 +18,8 @@ export type ActionRowProps = {
   inMeeting?: boolean
   /** A link led to it. */
   isHighlighted?: boolean
+  /** It has only its words as yet. */
+  isFar?: boolean
   /** Jumps to the passage that it comes from. */
   onSeek?: (seconds: number) => void
 }
@@ -27,24 +28,9 @@ export type ActionRowProps = {
 export const ActionRow = memo(function ActionRow(props: ActionRowProps) {
   useLocale()
   const isPhone = usePhoneLayout()
-  const isNearView = use(NearView)
-  if (!isNearView && !isUnsaved(props.action)) return <FarAction {...props} />
-  return isPhone ? <PhoneAction {...props} /> : <DesktopAction {...props} />
+  const isFar = !use(NearView) && !isUnsaved(props.action)
+  return isPhone ? <PhoneAction {...props} isFar={isFar} /> : <DesktopAction {...props} isFar={isFar} />
 })
-
-/** Its fields and buttons come as it nears the view: those of thousands would take seconds. */
-function FarAction(props: ActionRowProps) {
-  return (
-    <ActionFrame {...props} className="far">
-      <div className="line">
-        <span className="state">
-          <span className="checkbox" />
-        </span>
-        <span className="title">{props.action.content}</span>
-      </div>
-    </ActionFrame>
-  )
-}
 
 /** What an outage or a reload left unsaved is saved by its own field. */
 function isUnsaved(action: ActionItem) {

@@ -3,7 +3,7 @@ import { reducedMotion } from '#renderer/kit/reduced-motion.ts'
 const room = 8
 
 /** Brings a row between its page's bar and the composer, unless it stands there already. */
-export function reveal(row: Element) {
+export function reveal(row: Element, isFar = false) {
   const page = row.closest('.column-page')
   if (!page) return row.scrollIntoView({ block: 'nearest' })
   const bar = page.querySelector(':scope > .column-bar')
@@ -16,6 +16,6 @@ export function reveal(row: Element) {
   if (rowTop >= top + room && rowBottom <= bottom - room) return
   page.scrollBy({
     top: rowTop - top - (bottom - top - height) / 2,
-    behavior: reducedMotion.matches ? 'instant' : 'smooth',
+    behavior: isFar || reducedMotion.matches ? 'instant' : 'smooth',
   })
 }
