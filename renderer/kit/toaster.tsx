@@ -11,6 +11,8 @@ const icons = {
   loading: <LoaderCircle size={16} aria-hidden />,
 }
 
+/** Below the phone's bar, whose Back button stays free. A sheet as high as the window sets this to end below its own. */
+const top = 'calc(env(safe-area-inset-top, 0px) + var(--height-above-toasts, 56px))'
 /** Above the phone's keyboard, or its dock. */
 const bottom =
   'calc(max(var(--keyboard-height, 0px), var(--size-dock)) + env(safe-area-inset-bottom, 0px) + 8px)'
@@ -26,8 +28,7 @@ export function Toaster(settings: ToasterProps) {
       theme="dark"
       position="top-center"
       offset={{ top: 48, bottom }}
-      // Below the phone's bar, whose Back button stays free.
-      mobileOffset={{ top: 'calc(env(safe-area-inset-top, 0px) + 56px)', bottom, left: 16, right: 16 }}
+      mobileOffset={{ top, bottom, left: 16, right: 16 }}
       swipeDirections={['top', 'left', 'right']}
       duration={12_000}
       gap={8}

@@ -57,6 +57,20 @@ async function deleteAna() {
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete person' }).click()
 }
 
+test('what is told meanwhile doesn’t cover the tick', async () => {
+  toast.success('Attendee renamed')
+  const edges = () => {
+    const tick = button('Select').element().getBoundingClientRect()
+    const told = page
+      .getByRole('listitem')
+      .filter({ hasText: 'Attendee renamed' })
+      .element()
+      .getBoundingClientRect()
+    return { isUp: tick.top < 60, isFree: told.top > tick.bottom && told.top < 120 }
+  }
+  await expect.poll(edges).toEqual({ isUp: true, isFree: true })
+})
+
 test('somebody new is chosen at once, and given the action by the tick', async () => {
   await button('New person').click()
   await page.getByLabelText('Person email').fill('caro@example')
