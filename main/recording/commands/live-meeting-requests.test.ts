@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { LiveMeeting } from '../equipment/live-meeting.ts'
-import { ben, pretendRecording } from '../pretended-recording.test-support.ts'
+import { ben, hold, pretendRecording } from '../pretended-recording.test-support.ts'
 import type { RecordingParts } from '../recording-parts.ts'
 import { createLiveMeetingRequests } from './live-meeting-requests.ts'
 
@@ -18,6 +18,14 @@ test('only what a bot answers about the meeting counts as that, not its other me
 
 test.each([
   ['while it is recorded', () => {}, []],
+  [
+    'while the recording is being stopped',
+    ({ controller, engine }) => {
+      hold(engine, 'stop')
+      void controller.stop()
+    },
+    [['Who pays?']],
+  ],
   ['once the recording has ended', ({ controller }) => controller.stop(), [['Who pays?']]],
   ['once somebody else is signed in', ({ controller }) => controller.setSession(ben), []],
 ] satisfies [string, (parts: RecordingParts) => unknown, string[][]][])(

@@ -29,7 +29,7 @@ export function createLiveMeetingRequests(
       try {
         return await liveMeeting.question(content, requestId, attachmentIds)
       } catch (error) {
-        const isOver = controller.active?.id !== liveMeeting.id
+        const isOver = controller.phase === 'stopping' || controller.active?.id !== liveMeeting.id
         if (isOver && controller.session?.owner === owner) tellUnsent(content, liveMeeting.id)
         throw error
       }
