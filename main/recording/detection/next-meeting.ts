@@ -12,8 +12,9 @@ function nameOf({ windowTitle, platform }: DetectedCall) {
   return lasting && callTitle(lasting, platform)
 }
 
-/** Whether both name a meeting, and not the same one. */
+/** Whether both name a meeting, and not the same one. Zoom's windows are called after what is in them. */
 function areNamedApart(...calls: [DetectedCall, DetectedCall]) {
+  if (calls[0].platform === 'zoom') return false
   const [before, after] = calls.map(nameOf)
   return !!before && !!after && !before.includes(after) && !after.includes(before)
 }

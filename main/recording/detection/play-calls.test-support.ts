@@ -19,8 +19,8 @@ const keyOf = (name: string) => `call:${/\d/.test(name) ? 'app' : name}`
 
 const callNamed = (name: string): DetectedCall => ({
   key: keyOf(name),
-  platform: /m/i.test(name) ? 'google_meet' : 'zoom',
-  appName: /m/i.test(name) ? 'Google Chrome' : 'zoom',
+  platform: /m/i.test(name) ? 'google_meet' : 'teams',
+  appName: /m/i.test(name) ? 'Google Chrome' : 'Microsoft Teams',
   windowTitle: `Call ${name.toUpperCase()}`,
 })
 
@@ -119,7 +119,7 @@ export async function playCalls({ canOverlayShow = true, isUploadSlow = false } 
         start: at(0),
         end: at(minutes * 60_000),
         allDay: false,
-        meetingUrl: 'https://zoom.us/j/1',
+        meetingUrl: 'https://teams.microsoft.com/l/meetup-join/1',
         captureMode,
       })
       state.agenda = { connected: true, items: [...others, ...titles.map(eventNamed)] }
