@@ -20,6 +20,8 @@ export type ActionRowProps = {
   isHighlighted?: boolean
   /** It has only its words as yet. */
   isFar?: boolean
+  /** The keyboard comes back into the list here. */
+  isLast?: boolean
   /** Jumps to the passage that it comes from. */
   onSeek?: (seconds: number) => void
 }
@@ -28,7 +30,7 @@ export type ActionRowProps = {
 export const ActionRow = memo(function ActionRow(props: ActionRowProps) {
   useLocale()
   const isPhone = usePhoneLayout()
-  const isFar = !use(NearView) && !isUnsaved(props.action)
+  const isFar = !use(NearView) && !props.isLast && !isUnsaved(props.action)
   return isPhone ? <PhoneAction {...props} isFar={isFar} /> : <DesktopAction {...props} isFar={isFar} />
 })
 

@@ -12,7 +12,7 @@ const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
 const { account } = await import('#renderer/data/account.ts')
 const { library } = await import('#renderer/data/library.ts')
-const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
+const { refreshLibrary, updateLibrary } = await import('#renderer/data/library-cache.ts')
 const { Toaster } = await import('#renderer/kit/toaster.tsx')
 const { meetings } = await import('../meetings.ts')
 const { Actions } = await import('./actions.tsx')
@@ -60,6 +60,29 @@ test('keeps what a search has found while somebody writes in it', async () => {
   meetings().set({ search: 'photos' })
   await expect.element(page.getByText('No matches found.')).toBeVisible()
   meetings().set({ search: '' })
+})
+
+test('leads the keyboard back from below to the last of many actions', async () => {
+  const [action] = (await stored()) as [ActionItem]
+  const many = Array.from({ length: 60 }, (_, days) => ({
+    ...action,
+    id: crypto.randomUUID(),
+    content: `${days} days old`,
+    created_at: new Date(Date.now() - days * 86_400_000).toISOString(),
+  }))
+  const { place } = mount(
+    <>
+      <div style={{ height: 200, overflow: 'auto' }}>{screen}</div>
+      <button type="button">Below</button>
+    </>,
+  )
+  await refreshLibrary(library.actions)
+  updateLibrary(library.actions, () => many)
+  onTestFinished(() => refreshLibrary(library.actions))
+  await expect.element(page.getByText('59 days old').first()).toBeInTheDocument()
+  place.querySelector<HTMLElement>(':scope > button')?.focus()
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}')
+  await expect.element(page.getByRole('button', { name: 'Manage 59 days old' })).toHaveFocus()
 })
 
 test('ticks several actions while the service still thinks about the first', async () => {

@@ -135,6 +135,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
   const animates = isWhole && !isSearched
   // biome-ignore lint/correctness/useExhaustiveDependencies: tomorrow today's group is another one, and their names are translated.
   const groups = useMemo(() => groupActions(shown, followed), [shown, followed, today, locale])
+  const last = isWhole ? groups.at(-1)?.[1].at(-1) : undefined
 
   const hasContent = own.length > 0
   useToastForError(hasContent ? error : '')
@@ -171,6 +172,7 @@ function ActionGroups({ references, group, filters, hidesEmptiness }: GroupsProp
               isReferenced={references.has('action-item', action.id)}
               onReference={references.toggle}
               isHighlighted={action.id === highlighted}
+              isLast={action === last}
             />
           ))}
         </ListGroup>
