@@ -27,7 +27,12 @@ export function returnFocusAfterWork() {
     remember(target)
     if (target.matches(':disabled')) return
     // It may be on its way out of the page. One that stays was left by its user, or with the whole window.
-    requestAnimationFrame(() => (isGone(target) ? giveBack() : last === target && forget()))
+    requestAnimationFrame(() => {
+      // Whatever had the focus since has a frame of its own.
+      if (last !== target) return
+      if (isGone(target)) giveBack()
+      else forget()
+    })
   }
 
   function giveBack() {
