@@ -1,5 +1,8 @@
 import { CircleCheck, Info, LoaderCircle, OctagonX, TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
 import { Toaster as Host, type ToasterProps } from 'sonner'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import './toaster.css'
 
@@ -11,8 +14,18 @@ const icons = {
   loading: <LoaderCircle size={16} aria-hidden />,
 }
 
-/** Below the phone's bar, whose Back button stays free. A sheet as high as the window sets this to end below its own. */
-const top = 'calc(env(safe-area-inset-top, 0px) + var(--height-above-toasts, 56px))'
+/** On a phone they begin below its bar, whose Back button stays free. */
+const barHeight = 56
+const above = createStore(() => ({ height: barHeight }))
+
+/** For sheets as high as a phone's window: toasts begin so far down, below the sheet's own buttons, while one is open. */
+export function useRoomAboveToasts(height: number) {
+  useEffect(() => {
+    above.setState({ height })
+    return () => above.setState({ height: barHeight })
+  }, [height])
+}
+
 /** Above the phone's keyboard, or its dock. */
 const bottom =
   'calc(max(var(--keyboard-height, 0px), var(--size-dock)) + env(safe-area-inset-bottom, 0px) + 8px)'
@@ -23,6 +36,8 @@ const bottom =
  */
 export function Toaster(settings: ToasterProps) {
   useLocale()
+  const { height } = useStore(above)
+  const top = `calc(env(safe-area-inset-top, 0px) + ${height}px)`
   return (
     <Host
       theme="dark"

@@ -3,6 +3,7 @@ import { useUser } from '#renderer/data/account.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Dialog } from '#renderer/kit/dialog.tsx'
+import { useRoomAboveToasts } from '#renderer/kit/toaster.tsx'
 import { AppSettings } from '#renderer/settings/app-settings.tsx'
 import { DeleteAccount } from '#renderer/settings/delete-account.tsx'
 import { settings } from '#renderer/settings/settings.ts'
@@ -11,6 +12,7 @@ import { signOut } from './sign-out.ts'
 
 export function SettingsDialog() {
   useLocale()
+  useRoomAboveToasts(84)
   const user = useUser()
   const mobile = usePhoneLayout()
   const tab = useApp(({ settingsTab }) => settingsTab)

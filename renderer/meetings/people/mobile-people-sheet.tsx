@@ -6,6 +6,7 @@ import { Dialog } from '#renderer/kit/dialog.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MobileSheetHeader } from '#renderer/kit/phone/mobile-sheet-header.tsx'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
+import { useRoomAboveToasts } from '#renderer/kit/toaster.tsx'
 import { PeopleSearchBar } from './people-search-bar.tsx'
 import { PersonDetails } from './person-details.tsx'
 import { sheetRows } from './sheet-rows.tsx'
@@ -44,6 +45,7 @@ export function MobilePeopleSheet(props: MobilePeopleSheetProps) {
 
 function Sheet(props: MobilePeopleSheetProps) {
   useLocale()
+  useRoomAboveToasts(100)
   const { title = t('Select person'), backLabel, allowUnassigned, onRemove, onClose } = props
   const sheet = usePeopleSheet(props)
   const { details, busy, query } = sheet
