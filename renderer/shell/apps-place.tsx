@@ -3,12 +3,14 @@ import { app, useApp } from '#renderer/app/app.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { ConnectorCredit } from '#renderer/kit/connector-credit.tsx'
 import { codeOnDemand, OnDemand } from '#renderer/kit/on-demand.tsx'
+import { useRoomAboveToasts } from '#renderer/kit/toaster.tsx'
 import '#renderer/tools/apps/marketplace.css'
 
 const marketplace = codeOnDemand(() => import('#renderer/tools/apps/marketplace.tsx'))
 
 /** The apps that bots may use, in a dialog of their own. */
 export function AppsPlace({ onClose }: { onClose: () => void }) {
+  useRoomAboveToasts(124)
   const mobile = usePhoneLayout()
   const returned = useApp(({ returnedConnector }) => returnedConnector)
   const isFromSettings = useApp(({ appsFromSettings }) => appsFromSettings)
