@@ -22,11 +22,11 @@ test.each([
   else expect(await answer).toMatchObject(expected)
 })
 
-test('a page that doesn’t answer in 15 seconds, or isn’t there, counts as signed out', async () => {
+test('a page that doesn’t answer in 15 seconds, or isn’t there, counts as signed out, but may be starting', async () => {
   const clock = createPlayedClock()
   const late = new RecordingAuthRequests(() => {}, clock).request('mira', false)
   clock.pass(15_000)
-  await expect(late).rejects.toMatchObject(refusal)
+  await expect(late).rejects.toMatchObject({ ...refusal, isOutage: true })
   const gone = new RecordingAuthRequests(() => {
     throw new Error('The page is gone')
   }, clock)

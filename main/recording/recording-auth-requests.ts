@@ -29,13 +29,14 @@ export class RecordingAuthRequests {
     const id = randomUUID()
     const request = { id, owner, refresh }
     return new Promise<string>((resolve, reject) => {
-      const settle = (token?: string) => {
+      const settle = (token?: string, isOutage = false) => {
         endWait()
         this.#waiting.delete(id)
         if (token) resolve(token)
-        else reject(new RecordingAuthError('Sign in to continue'))
+        else reject(Object.assign(new RecordingAuthError('Sign in to continue'), { isOutage }))
       }
-      const endWait = this.#clock.after(this.#timeout, settle)
+      // A page that says nothing is still starting, as after an outage: that passes by itself.
+      const endWait = this.#clock.after(this.#timeout, () => settle(undefined, true))
       this.#waiting.set(id, { request, settle })
       try {
         this.#send(request)
