@@ -40,6 +40,20 @@ test('what arrives while its reader looks on is never shown as unread', () => {
   expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 
+test('what arrives behind a dialog is read once that closes', () => {
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  onTestFinished(() => focus.mockRestore())
+  const { bots } = startFollowing({ section: 'bots', selected: 'old' })
+  const dialog = document.createElement('div')
+  dialog.role = 'dialog'
+  document.body.append(dialog)
+  bots.change('old', { unread: 1 })
+  expect(bots.find('old')?.unread).toBe(1)
+  dialog.remove()
+  document.body.dispatchEvent(new FocusEvent('focusin', { bubbles: true }))
+  expect(bots.find('old')?.unread).toBe(0)
+})
+
 test('leaving a bot ends what waited for it, looking at its older messages doesn’t', () => {
   const { app, conversations, get } = startFollowing({ selected: 'old' })
   app.set({ exchangePeer: { id: 'young', name: '', color: '' } })

@@ -105,5 +105,7 @@ export function followPlace(conversations: Conversations) {
     () => set({ picker: null }),
   )
   addEventListener('focus', readNewMessages, { signal })
+  // What lay over the conversation gives the focus back when it goes.
+  addEventListener('focusin', readNewMessages, { signal })
   endWith(signal, subscribePhoneLayout(arrive), subscribePhoneLayout(makeRoom))
 }
