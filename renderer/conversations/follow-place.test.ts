@@ -40,6 +40,21 @@ test('what arrives while its reader looks on is never shown as unread', () => {
   expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 
+test('an open conversation that its reader marks as unread stays so until they come back', () => {
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  onTestFinished(() => focus.mockRestore())
+  const { app, bots, conversations, countOf } = startFollowing({ section: 'bots', selected: 'old' })
+  const before = countOf('POST /bots/old/read')
+  conversations.set({ staysUnread: true })
+  bots.change('old', { unread: 1 })
+  dispatchEvent(new FocusEvent('focus'))
+  app.go({ selected: 'young' })
+  expect(bots.find('old')?.unread).toBe(1)
+  expect(countOf('POST /bots/old/read')).toBe(before)
+  app.go({ selected: 'old' })
+  expect(countOf('POST /bots/old/read')).toBe(before + 1)
+})
+
 test('what arrives behind a dialog is read once that closes', () => {
   const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   onTestFinished(() => focus.mockRestore())

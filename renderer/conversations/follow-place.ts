@@ -58,6 +58,7 @@ export function followPlace(conversations: Conversations) {
 
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
   function readConversation() {
+    set({ staysUnread: false })
     const { section, selected } = app.get()
     if (section !== 'bots' || !selected || !account.id) return
     // Its transcript would else stand where it was left.
@@ -68,7 +69,7 @@ export function followPlace(conversations: Conversations) {
   /** What arrives while the user looks at the conversation is read, too, and never shown as unread. */
   function readNewMessages() {
     const bot = bots.find(conversationOnView(app.get()))
-    if (!bot || !(bot.unread > 0) || !isMainViewWatched()) return
+    if (!bot || !(bot.unread > 0) || get().staysUnread || !isMainViewWatched()) return
     bots.change(bot.id, { unread: 0 })
     void markRead(bot.id)
   }

@@ -188,6 +188,8 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
 
   function enqueue({ recipient, ...message }: MessageBody & { recipient: string }) {
     const path = requestPath('bots', recipient, 'messages')
+    // Whoever writes has come back.
+    set({ staysUnread: false })
     return services.enqueueMessage(path, { ...message, mode: 'interrupt' })
   }
 

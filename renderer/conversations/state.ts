@@ -13,6 +13,8 @@ export type ConversationsState = {
   /** What is written and not sent yet, by bot; the library has one text for all of it, and the new chat its own. */
   drafts: Readonly<Record<string, string>>
   reply: ChatMessage | null
+  /** The user has marked the open conversation as unread, to come back to it. */
+  staysUnread: boolean
   /** The meeting in progress that the next message asks about. */
   liveSelection: { bot: string; reference: LiveMeetingReference } | null
   sending: boolean
@@ -32,6 +34,7 @@ export const firstState: ConversationsState = {
   jobs: null,
   drafts: {},
   reply: null,
+  staysUnread: false,
   liveSelection: null,
   sending: false,
   typingSubmission: null,

@@ -49,6 +49,8 @@ type BotListProps = {
   onChange: (id: string, fields: Partial<Bot> | null) => void
   onError: (error: unknown) => void
   onNew: () => void
+  /** The user wants to come back to the open conversation, or no longer. */
+  onMarkOpen?: (isUnread: boolean) => void
 }
 
 /** The user's bots in the sidebar: pinned ones as tiles, the others with a line of their conversation. */
@@ -62,6 +64,7 @@ export function BotList({
   onChange,
   onError,
   onNew,
+  onMarkOpen,
 }: BotListProps) {
   useLocale()
   useSoon(deletion)
@@ -82,11 +85,14 @@ export function BotList({
     }
   }
 
-  const mark = (bot: Bot, unread: 0 | 1) =>
-    change(
+  function mark(bot: Bot, unread: 0 | 1) {
+    if (bot.id === selected) onMarkOpen?.(unread > 0)
+    const request = api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST')
+    return change(
       bot,
-      api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST').then(() => ({ unread })),
+      request.then(() => ({ unread })),
     )
+  }
 
   function pin(bot: Bot) {
     const pinned = !bot.pinned

@@ -91,6 +91,7 @@ export function Sidebar() {
         onSelect={openBot}
         onError={fail}
         onChange={app().bots.change}
+        onMarkOpen={(staysUnread) => conversations().set({ staysUnread })}
       />
 
       <AccountArea />
