@@ -1,12 +1,18 @@
-import { expect, test } from 'vitest'
+import { toast } from 'sonner'
+import { afterEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import '#renderer/styles/layers.css'
 import { showNotice } from './show-notice.tsx'
 
-test('a notice leaves the upper half of a phone to whoever searches there', async () => {
-  await page.viewport(390, 844)
+afterEach(() => void toast.dismiss())
+
+test.for([
+  { width: 390, height: 844 },
+  { width: 1024, height: 700 },
+])('a notice leaves the upper half of $width × $height to whoever searches there', async (window) => {
+  await page.viewport(window.width, window.height)
   mount(
     <>
       <input type="search" />

@@ -1,5 +1,4 @@
 import { toast } from 'sonner'
-import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import type { WebNotice } from './web-notification-state.ts'
@@ -16,9 +15,10 @@ export function showNotice(
 ) {
   const isMessage = kind === 'message'
   const heading = title || (isMessage ? t('New message') : t('Meeting saved'))
-  // On a phone a search, or another field, has its words and the first results where notices appear.
-  const isWriting = isPhoneLayout() && document.activeElement instanceof HTMLInputElement
-  const position = isWriting ? ('bottom-center' as const) : undefined
+  // A search, or another field, has its words and the first results where notices appear.
+  const field = document.activeElement
+  const isInTheWay = field instanceof HTMLInputElement && field.getBoundingClientRect().top < innerHeight / 2
+  const position = isInTheWay ? ('bottom-center' as const) : undefined
   const options = { id: key, description: body, duration: 5_000, position }
   if (!isMessage) {
     toast(heading, { ...options, action: open && { label: t('Open'), onClick: open } })
