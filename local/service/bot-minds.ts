@@ -32,6 +32,14 @@ const minds: Mind[] = [
   { when: /^I’m done in the browser/, answer: carryOnInBrowser },
   { when: namesApp, answer: lookIntoApp },
   {
+    when: /^Generate profile picture:/,
+    async answer({ say }) {
+      await say(
+        'I can’t draw here. You can **upload** a picture for me instead, where you asked for this one.',
+      )
+    },
+  },
+  {
     when: /\brestart\b.*\bbrowser\b/i,
     async answer({ browser, use, say }) {
       await use('Restarting my browser')
