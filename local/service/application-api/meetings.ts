@@ -76,6 +76,8 @@ export function meetings(context: ServiceContext) {
     const meeting = requireMeeting(account, request.req.param('id'))
     const all = meetingsOf(account)
     all.splice(all.indexOf(meeting), 1)
+    const others = actionItemsOf(account).filter(({ meeting_id }) => meeting_id !== meeting.id)
+    account.documents.set('/action-items', others)
     announce(account, 'meetings', meeting.id, 'DELETE')
     return request.json({})
   })
