@@ -5,6 +5,8 @@ import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone } from '#renderer/phone.test-support.ts'
 import { Dialog } from './dialog.tsx'
 import { Popover } from './popover.tsx'
+import { SearchBox } from './search-box.tsx'
+import '#renderer/styles/layers.css'
 
 const named = (name: string) => page.getByText(name, { exact: true }).element() as HTMLElement
 
@@ -57,4 +59,38 @@ test('a phone’s Back closes a popover, and nothing else', async () => {
   history.back()
   await expect.element(page.getByText('Last')).not.toBeInTheDocument()
   expect(document.activeElement).toBe(named('Choose'))
+})
+
+function Search() {
+  const opener = useRef<HTMLButtonElement>(null)
+  const [query, setQuery] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button
+        ref={opener}
+        type="button"
+        style={{ position: 'fixed', bottom: 0 }}
+        onClick={() => setOpen(true)}
+      >
+        Choose
+      </button>
+      {isOpen && (
+        <Popover opener={opener} onClose={() => setOpen(false)}>
+          <SearchBox label="Search" value={query} onChange={(event) => setQuery(event.target.value)} />
+          <div className="options">{!query && <p style={{ height: 200 }}>Everybody</p>}</div>
+        </Popover>
+      )}
+    </>
+  )
+}
+
+test('a search above its opener stays where it is while less and less is found', async () => {
+  mount(<Search />)
+  await userEvent.click(named('Choose'))
+  const search = page.getByRole('searchbox')
+  const { top } = search.element().getBoundingClientRect()
+  await search.fill('x')
+  await expect.element(page.getByText('Everybody')).not.toBeInTheDocument()
+  expect(search.element().getBoundingClientRect().top).toBe(top)
 })
