@@ -19,10 +19,8 @@ beforeEach(() => {
 
 test('finds a bot by name and takes along what was written', async () => {
   await userEvent.keyboard('{Tab}Hello')
-  await expect.element(page.getByLabelText('Message Bot')).toHaveValue('Hello')
   expect(list()).toBeNull()
-  await userEvent.fill(page.getByRole('combobox'), 'ali')
-  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await userEvent.keyboard('{Enter}ali{ArrowDown}{Enter}')
   expect(onSelect.mock.calls).toEqual([[idOf('Malik'), 'Hello']])
   await userEvent.keyboard('{Control>}2{/Control}{Control>}7{/Control}')
   expect(onSelect.mock.calls.slice(1)).toEqual([[idOf('Alice'), 'Hello']])

@@ -104,6 +104,13 @@ export function NewChat(props: NewChatProps) {
     event.preventDefault()
   }
 
+  /** It can't go out yet: Enter asks for whom it is. */
+  function onMessageKey(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    field.current?.focus()
+  }
+
   function closeWhenLeft({ currentTarget, relatedTarget }: FocusEvent) {
     if (!currentTarget.contains(relatedTarget)) setOpen(false)
   }
@@ -171,6 +178,7 @@ export function NewChat(props: NewChatProps) {
           aria-label={t('Message Bot')}
           placeholder={t('Message Bot')}
           defaultValue={begun}
+          onKeyDown={onMessageKey}
           onChange={({ currentTarget }) => {
             fitToText(currentTarget)
             onWrite?.(currentTarget.value)
