@@ -65,7 +65,12 @@ export function recordings({ world, addresses, now, botPace = 1, closing }: Serv
       const said = meeting.utterances ?? []
       meeting.duration ??= Math.ceil(said.at(-1)?.end ?? 0)
       meeting.notes ??= notesOf(said.map(({ text }) => text))
-    } else if (!meeting.utterances) Object.assign(meeting, makeJoinedMeeting(nameOf(account)))
+    } else if (!meeting.utterances) {
+      const { notes } = meeting
+      Object.assign(meeting, makeJoinedMeeting(nameOf(account)))
+      // What the user wrote meanwhile stays.
+      if (notes) meeting.notes = `${notes}\n\n${meeting.notes}`
+    }
   }
 
   routes.post('/recordings', async (request) => {
