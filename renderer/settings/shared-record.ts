@@ -36,8 +36,9 @@ type Outcome<Fields> = {
 }
 
 /**
- * Changes some fields of a record. What the answer doesn't have may not be saved, and what got no answer may have
- * arrived: then the record itself tells.
+ * Changes some fields of a record: first what its user has chosen, then what goes along with that, where the service may
+ * know better. A choice that the answer doesn't have may not be saved, and what got no answer may have arrived: then the
+ * record itself tells.
  */
 export async function changeFields<Fields extends object>(
   api: Api,
@@ -46,21 +47,23 @@ export async function changeFields<Fields extends object>(
   method = 'PATCH',
 ): Promise<Outcome<Fields>> {
   const options = { timeoutMs: timeLimits.setting }
+  let wanted = Object.entries(fields).slice(0, 1)
   let failure: unknown = new Error('Something went wrong. Please try again.')
   try {
     const stored = await api<Fields | null>(path, method, fields, options)
-    if (hasFields(stored, fields)) return { stored }
+    if (hasFields(stored, wanted)) return { stored }
   } catch (error) {
     const status = statusOf(error)
     if (status !== undefined && status < 500) return { failure: error }
     const reason = isLate(error) ? LATE_MESSAGE : BACKEND_CONNECTION_ERROR
     failure = status === undefined ? new Error(reason, { cause: error }) : error
+    wanted = Object.entries(fields)
   }
   const stored = await api<Fields | null>(path, 'GET', undefined, options).catch(() => null)
-  return hasFields(stored, fields) ? { stored } : { stored, failure }
+  return hasFields(stored, wanted) ? { stored } : { stored, failure }
 }
 
-function hasFields(record: object | null, fields: object) {
+function hasFields(record: object | null, fields: [name: string, value: unknown][]) {
   const known = new Map<string, unknown>(Object.entries(record ?? {}))
-  return Object.entries(fields).every(([name, value]) => known.get(name) === value)
+  return fields.every(([name, value]) => known.get(name) === value)
 }

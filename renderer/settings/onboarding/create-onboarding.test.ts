@@ -124,6 +124,14 @@ test('a save whose answer got lost has arrived; one that is refused leaves every
   expect([step(), error()]).toEqual(['automatic', 'Something went wrong. Please try again.'])
 })
 
+test('a service that keeps only the step holds nobody up', async () => {
+  const { open, answers } = startService()
+  answers['PATCH /meeting-onboarding'] = ({ step }: MeetingOnboardingState) => ({ completed: false, step })
+  const { goOn, step, error } = await open({ where: 'phone' })
+  await goOn()
+  expect([step(), error()]).toEqual(['automatic', ''])
+})
+
 test('a hand-over that fails is repeated alone, and never runs twice at once', async () => {
   const { open, requests } = startService({ completed: false, step: 'calendar' })
   const handOver = Promise.withResolvers<void>()
