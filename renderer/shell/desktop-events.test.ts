@@ -122,14 +122,6 @@ test('nothing leads anywhere for the account of before, or for nobody', () => {
   expect(get().messageTarget).toEqual({ bot: 'penny', id: 'news' })
 })
 
-test('tells of a meeting’s notes unless they are open', () => {
-  const { showNotice, tell } = startOnDesktop()
-  tell('onRecordingNavigate', { page: 'meetings', id: 'm' })
-  for (const id of ['m', 'other'])
-    tell('onAppNotification', { owner: 'ada', id, title: 'Stand-up', body: 'Meeting notes are ready.' })
-  expect(showNotice.mock.calls.map(([notice]) => notice.id)).toEqual(['other'])
-})
-
 test('offers the meeting that is being transcribed, by the newest that is known of it', async () => {
   const recording = { phase: 'recording', live: { id: 'live', enabled: true }, title: '' }
   let answer = (_state: never) => {}

@@ -83,8 +83,6 @@ export function createDesktopEvents(
   function announce(notice: AppNotice) {
     const { app } = parts()
     if (notice.owner !== app.account.id || notice.bot === insights) return
-    // Its user is reading that meeting's notes.
-    if (!notice.bot && notice.id === app.get().meetingTarget?.id) return
     const open = () => {
       if (notice.owner !== parts().app.account.id) return
       if (notice.bot) openMessage({ bot: notice.bot, id: notice.id })
