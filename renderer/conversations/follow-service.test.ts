@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { expect, test } from 'vitest'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
@@ -46,4 +47,18 @@ test('whoever has gone elsewhere hears which bot did not get their message', asy
     await expect.poll(() => messageOutbox.getSnapshot().at(-1)?.state).toBe('failed')
   }
   expect(showError).toHaveBeenCalledExactlyOnceWith('Could not send to cleo. Retry your message.')
+})
+
+test('that a message did not leave is no longer told once its user has sent it again', async () => {
+  const { conversations, set, showError } = startWorkspace()
+  showError.mockImplementation((text) => toast.error(text, { id: text }))
+  set({ section: 'bots', selected: 'ben', bots: [testBot('ben'), testBot('dora')] })
+  followService(conversations)
+  await service.next('POST /messages', { status: 422 })
+  const id = crypto.randomUUID()
+  await enqueueMessage('/bots/dora/messages', { content: 'Hello', request_id: id })
+  await expect.poll(() => toast.getToasts().length).toBe(1)
+  await service.next('POST /messages', { body: { run_id: 'answer' } })
+  await messageOutbox.retry(id)
+  await expect.poll(() => toast.getToasts()).toEqual([])
 })

@@ -4,6 +4,7 @@ import { endWith } from '#renderer/app/watch.ts'
 import { ofType, watchEvents, watchUpdates } from '#renderer/data/events.ts'
 import { botOfPath, messageOutbox, onMessageAccepted } from '#renderer/data/outbox.ts'
 import { t } from '#renderer/data/texts.ts'
+import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import { chatRefreshKind } from './conversation-refresh.ts'
 import type { Conversations } from './conversations.ts'
 import { createMessageNotifier } from './notifications/message-notifier.ts'
@@ -61,13 +62,24 @@ export function followService({ app, refreshBot }: Conversations) {
 /** A message's own conversation says that it has failed. Whoever is elsewhere would take it for sent. */
 function tellFailures({ account, bots, get, showError }: Conversations['app']) {
   let pending: readonly string[] = []
+  /** What was told, by the conversation that it led to. */
+  const told = new Map<string, string>()
 
   function compare() {
     const entries = messageOutbox.getSnapshot()
-    for (const { path } of entries.filter(({ id, state }) => state === 'failed' && pending.includes(id))) {
+    const failed = entries.filter(({ state }) => state === 'failed')
+    for (const { path } of failed.filter(({ id }) => pending.includes(id))) {
       const bot = bots.find(botOfPath(path))
       if (!bot || bot.id === conversationOnView(get())) continue
-      showError(t('Could not send to {{v0}}. Retry your message.', { v0: bot.name }))
+      const failure = t('Could not send to {{v0}}. Retry your message.', { v0: bot.name })
+      told.set(path, failure)
+      showError(failure)
+    }
+    // Its user has sent it again, or taken it back.
+    for (const [path, failure] of told) {
+      if (failed.some((entry) => entry.path === path)) continue
+      told.delete(path)
+      takeBackToast(failure)
     }
     pending = entries.filter(({ state }) => state === 'pending').map(({ id }) => id)
   }

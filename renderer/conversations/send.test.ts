@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { describe, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import type { Surroundings } from '#renderer/app/app.ts'
@@ -204,6 +205,7 @@ describe('a message to several', () => {
       referenceGroup,
       section: 'meetings',
     })
+    showError.mockImplementation((text) => toast.error(text, { id: text }))
     refused.add('cleo')
     await write(`Hi ${mention('ada')} ${mention('ben')} ${mention('cleo')}`, 'library')
     expect(showSuccess).toHaveBeenCalledWith('Message sent to ada, ben')
@@ -216,6 +218,7 @@ describe('a message to several', () => {
     expect(get().drafts.library).toBe('')
     await write(again[0]?.body.content as string, 'library')
     expect(outbox.slice(6).some(({ id }) => first.some((sent) => sent.id === id))).toBe(false)
+    await expect.poll(() => toast.getToasts()).toEqual([])
   })
 
   test('takes its files to each of them', async () => {

@@ -9,6 +9,7 @@ import { messageSendErrorMessage } from '#renderer/data/error-message.ts'
 import { botOfPath, type MessageBody, type OutboxEntry } from '#renderer/data/outbox.ts'
 import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { getLocale, t } from '#renderer/data/texts.ts'
+import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
 import type { createConversationRefresh } from './conversation-refresh.ts'
 import type { Context } from './conversations.ts'
@@ -161,10 +162,17 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     if (fromLibrary && !refused.length && recipients[0]) openMobileSentChat(recipients[0])
   }
 
+  /** What was told last of somebody who hasn't got their copy. */
+  let refusal = ''
+
   function tellRecipients(stored: string[], refused: string[]) {
     const names = (ids: string[]) => listText(ids.map(nameOf), getLocale())
     if (stored.length) showSuccess(t('Message sent to {{v0}}', { v0: names(stored) }))
-    if (refused.length) showError(t('Could not send to {{v0}}. Retry your message.', { v0: names(refused) }))
+    // This was the repeat.
+    takeBackToast(refusal)
+    if (!refused.length) return
+    refusal = t('Could not send to {{v0}}. Retry your message.', { v0: names(refused) })
+    showError(refusal)
   }
 
   /** Takes a message that can't be sent as it is back into the composer. */
