@@ -1,6 +1,8 @@
+import { toast } from 'sonner'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
+import { ConversationProvider } from '../conversation/conversation-data.tsx'
 import { MessageMarkdown } from './message-markdown.tsx'
 
 test('a footnote is shown in its own message', async () => {
@@ -15,6 +17,18 @@ test('a footnote is shown in its own message', async () => {
   const shown = vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(() => {})
   await page.getByRole('link', { name: '1', exact: true }).last().click()
   expect(shown.mock.contexts).toEqual([page.getByRole('listitem').last().element()])
+  expect(opened).not.toHaveBeenCalled()
+})
+
+test('a link to a file that the bot has not sent leads nowhere, and says so', async () => {
+  const opened = vi.spyOn(window, 'open').mockReturnValue(null)
+  mount(
+    <ConversationProvider>
+      <MessageMarkdown content="See [the report](sales/report.pdf)." />
+    </ConversationProvider>,
+  )
+  await page.getByRole('link').click()
+  expect(toast.getToasts()).toMatchObject([{ title: 'Could not load this file.' }])
   expect(opened).not.toHaveBeenCalled()
 })
 

@@ -7,6 +7,7 @@ import { bots, selectBots, useBots } from '#renderer/data/bots.ts'
 import { peekChat } from '#renderer/data/chat-history.ts'
 import { apiBase } from '#renderer/data/client.ts'
 import { openExternal } from '#renderer/data/external-links.ts'
+import { t } from '#renderer/data/texts.ts'
 import { type Components, Markdown } from '#renderer/kit/markdown.ts'
 import { attachmentForLink } from '../attachments/attachment.ts'
 import { messageFiles } from '../attachments/message-files.ts'
@@ -116,6 +117,9 @@ function OutsideLink({ href, children }: { href: string; children?: ReactNode })
         if (href.startsWith('#')) return showInMessage(event.currentTarget, href)
         const file = attachmentForLink(href, latest().messages.flatMap(messageFiles))
         if (file) app().set({ searchFile: file })
+        // A file that the bot hasn't sent. The browser would look for it beside the app.
+        else if (!URL.canParse(href) && !href.startsWith('//'))
+          app().showError(t('Could not load this file.'))
         else openExternal(href).catch(app().fail)
       }}
     >
