@@ -69,18 +69,26 @@ test('what arrives behind a dialog is read once that closes', () => {
   expect(bots.find('old')?.unread).toBe(0)
 })
 
-test('leaving a bot ends what waited for it, looking at its older messages doesn’t', () => {
+test('leaving a bot ends what waited for it', () => {
   const { app, conversations, get } = startFollowing({ selected: 'old' })
   app.set({ exchangePeer: { id: 'young', name: '', color: '' } })
   conversations.set({
     typingSubmission: { bot: 'old', id: '1', created_at: '' },
     reply: { id: 'message' } as never,
   })
-  app.set({ messageTarget: { bot: 'old', id: 'found' } })
-  app.set({ messageTarget: null })
-  expect(get().reply).toMatchObject({ id: 'message' })
   app.set({ selected: 'young' })
   expect(get()).toMatchObject({ exchangePeer: null, typingSubmission: null, reply: null })
+})
+
+test('a reply to an old message outlasts a look around, until the search leads to another one', () => {
+  const { app, conversations, get } = startFollowing({ selected: 'old' })
+  const found = { bot: 'old', id: 'found' }
+  app.set({ messageTarget: found })
+  conversations.set({ reply: { id: 'found' } as never })
+  for (const messageTarget of [null, found, null]) app.set({ messageTarget })
+  expect(get().reply).toMatchObject({ id: 'found' })
+  app.set({ messageTarget: { bot: 'old', id: 'next' } })
+  expect(get().reply).toBeNull()
 })
 
 test.each([

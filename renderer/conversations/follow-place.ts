@@ -50,10 +50,21 @@ export function followPlace(conversations: Conversations) {
     if (recipient && recipient.id !== selected) app.set({ selected: recipient.id })
   }
 
-  /** The view of the next one reads its runs and jobs. Whoever only looks at older messages keeps their reply. */
+  /** The view of the next one reads its runs and jobs. */
   function leaveBot() {
     app.set({ exchangePeer: null })
     set({ typingSubmission: null, runs: [], jobs: null, reply: null })
+  }
+
+  /** The message that the search or a notice has led to last. */
+  let ledTo: string | undefined
+
+  /** There the user begins anew. Whoever scrolls on, or comes back from a meeting that it links, keeps their reply. */
+  function reachMessage() {
+    const { messageTarget } = app.get()
+    if (!messageTarget || messageTarget.id === ledTo) return
+    ledTo = messageTarget.id
+    set({ reply: null })
   }
 
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
@@ -93,6 +104,7 @@ export function followPlace(conversations: Conversations) {
     chooseRecipient,
   )
   follow(() => [app.get().selected], leaveBot)
+  follow(() => [app.get().messageTarget], reachMessage)
   follow(() => {
     const { section, selected, messageTarget } = app.get()
     return [section === 'bots' && selected, messageTarget]
