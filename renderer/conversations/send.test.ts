@@ -311,6 +311,14 @@ describe('an answer to a question', () => {
     expect(outbox[0]?.body).toMatchObject({ content: 'The early one', reply_to: question.id })
   })
 
+  test('ends the reply that was begun to its question, and no other', async () => {
+    const { get, sending } = startWriting({ reply })
+    await sending.answerQuestion({ ...question, id: 'another' }, 'Tea')
+    expect(get().reply).toBe(reply)
+    await sending.answerQuestion(question, 'The early one')
+    expect(get().reply).toBeNull()
+  })
+
   test('doesn’t count when the account has changed meanwhile', async () => {
     const { end, sending } = startWriting()
     const answered = sending.answerQuestion(question, 'The early one')

@@ -211,6 +211,8 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
       const request_id = requestIds.idFor(slot, content, question.id)
       await enqueue({ recipient: bot, content, request_id, reply_to: question.id })
       requestIds.settle(slot)
+      // Whoever was about to write an answer has chosen one instead.
+      set(({ reply }) => ({ reply: reply?.id === question.id ? null : reply }))
       return !signal.aborted
     } catch (error) {
       fail(error)
