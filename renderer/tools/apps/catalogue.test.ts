@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Plugin } from '#common/records/connected-apps.ts'
 import type { ConnectResult } from '#renderer/data/connections.ts'
+import { blockedPage } from '#renderer/data/external-links.ts'
 import { startAccount } from '#renderer/workspace.test-support.ts'
 import { createCatalogue } from './catalogue.ts'
 
@@ -105,6 +106,13 @@ test('an app is waited for until its account is there, or its user gave up', asy
   dispatchEvent(new Event('focus'))
   await settle()
   expect(waiting()).toEqual([])
+
+  openExternal.mockImplementationOnce(async () =>
+    blockedPage.setState({ address: 'https://sign-in.example' }),
+  )
+  await catalogue.add(gmail)
+  await settle()
+  expect(waiting(), 'the browser has blocked the page').toEqual([])
 
   await catalogue.add(gmail)
   const before = countOf(address())

@@ -1,7 +1,9 @@
 import { createStore } from 'zustand/vanilla'
 import type { ConnectedAccount } from '#common/records/connected-apps.ts'
+import { endWith } from '#renderer/app/watch.ts'
 import type { Api } from '#renderer/data/create-api.ts'
 import { ofType, watchUpdates } from '#renderer/data/events.ts'
+import { blockedPage } from '#renderer/data/external-links.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 
 /** An authorization that the user has begun and that nobody has seen the end of. */
@@ -74,11 +76,9 @@ export function createPendingConnections({ api, onCompleted, now = Date.now }: O
     }
     window.addEventListener('focus', onReturn, { signal })
     document.addEventListener('visibilitychange', onReturn, { signal })
-    const unwatch = watchUpdates(check, ofType('connectors'), true)
-    return () => {
-      over.abort()
-      unwatch()
-    }
+    // A page that the browser keeps from opening leaves its user here.
+    endWith(signal, blockedPage.subscribe(onReturn), watchUpdates(check, ofType('connectors'), true))
+    return () => over.abort()
   }
 
   const known = () => store.getState().pending
