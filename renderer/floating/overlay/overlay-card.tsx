@@ -68,9 +68,8 @@ export function OverlayCard({ overlay, chat, recording, onWidth, onDrag, onEndPr
               onClick={() => overlay.toggleMenu('audio')}
             >
               {/* Either may still be off from the meeting before. */}
-              {!recording.microphone && <MicOff aria-hidden />}
+              {recording.microphone ? <LevelMeter overlay={overlay} /> : <MicOff aria-hidden />}
               {recording.microphone && !recording.systemAudio && <VolumeX aria-hidden />}
-              {recording.microphone && recording.systemAudio && <LevelMeter overlay={overlay} />}
             </button>
             {face === 'bar' && <RecordingButtons overlay={overlay} isPaused={recording.phase === 'paused'} />}
           </>
