@@ -37,7 +37,8 @@ export function liveMeetings(context: ServiceContext) {
     const asked = typeof body.content === 'string' ? splitLiveMeetingReference(body.content).content : ''
     const { text } = Object(body.transcript_snapshot)
     record.read[bot] = { ...record.read[bot], ...readSnapshot(String(text ?? '')) }
-    const content = liveMeetingContent({ id, title, source }, asked)
+    const platform = typeof body.meeting_platform === 'string' ? body.meeting_platform : source
+    const content = liveMeetingContent({ id, title, source: platform }, asked)
     const accepted = takeMessage(context, account, bot, { ...body, content })
     const known = record.questions.some(({ request }) => request === body.request_id)
     if (!known) record.questions.push({ request: String(body.request_id), bot })
