@@ -15,6 +15,7 @@ test.each([
   '- [ ] Open\n- [x] Done\n  - [ ] Below',
   'Before\n\n| Step | Then     |\n| ---- | :--------: |\n| a\\|b | **71 %** |\n\nAfter',
   '> Said\n>\n> twice\n\n---\n\n[Notes](meeting:42) and [more](https://example.com/a_b "Title")',
+  'Part of a **~~wo~~**rd, and of an*~~other~~*',
   'A. Smith said so in\n1986. A good year.\n\n\n\nBelow three lines',
   '````md\n```js\nrun()\n```\n````\n\nAfter',
   '- One\n  - &nbsp;\n  - Two\n\n1. One\n   1. &nbsp;',

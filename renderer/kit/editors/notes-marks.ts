@@ -2,6 +2,12 @@ import type { JSONContent } from '@tiptap/core'
 
 type Mark = NonNullable<JSONContent['marks']>[number]
 
+/**
+ * The marks around one text, from the inside out, in whatever order they come. A link's brackets are signs, which emphasis
+ * can't always have at its edge.
+ */
+const outwards = ['underline', 'strike', 'italic', 'bold', 'link']
+
 /** Where marks stand: between what, and whether in bold text. */
 type Surroundings = { before?: JSONContent; after?: JSONContent; isBold?: boolean }
 
@@ -20,8 +26,7 @@ function nest(line: JSONContent[], around: Surroundings = {}): JSONContent[] {
       return next
     }
     const marks = line[start]?.marks?.filter(({ type }) => type !== 'code') ?? []
-    // A link's brackets are signs, which emphasis can't always have at its edge.
-    const rank = (mark: Mark) => endOf(mark) + (mark.type === 'link' ? 0.5 : 0)
+    const rank = (mark: Mark) => endOf(mark) + outwards.indexOf(mark.type) / outwards.length
     const [longest] = marks.toSorted((one, other) => rank(other) - rank(one))
     end = longest ? endOf(longest) : start + 1
     const part = line.slice(start, end)
