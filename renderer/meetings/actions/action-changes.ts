@@ -125,18 +125,21 @@ export function createActionChanges({ account, fail }: App) {
 
   /** Ticks an action, or gives it to somebody. */
   function choose(action: ActionItem, choice: ActionChoice) {
+    const send = () => api(pathOf(action.id), 'PATCH', choice, inTime)
     return whileWaiting(action.id, () =>
       optimistically(action, choice, async () => {
         try {
-          await api(pathOf(action.id), 'PATCH', choice, inTime)
-          return choice
+          await send()
         } catch (error) {
           const newest = await readAfter(error, action.id)
+          if (!newest) throw error
           // The service has its own way to write the person's name.
           const { assignee: _, ...wished }: Changes = choice
-          if (newest && holds(newest, wished)) return valuesOf(newest, choice)
-          throw error
+          if (holds(newest, wished)) return valuesOf(newest, choice)
+          // It was lost on its way, and the service can be reached again.
+          await send()
         }
+        return choice
       }),
     )
   }

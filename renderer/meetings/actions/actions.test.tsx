@@ -104,6 +104,16 @@ test('ticks several actions while the service still thinks about the first', asy
   await expect.poll(ticked).toEqual(expect.arrayContaining(titles))
 })
 
+test('ticks an action although the first request was lost on its way', async () => {
+  mount(screen)
+  const title = 'Write down the ten questions of the first day'
+  await service.next('PATCH /action-items/:id', { drop: 'request' })
+  await userEvent.click(box(title))
+  const isTicked = async () => (await stored()).find(({ content }) => content === title)?.completed
+  await expect.poll(isTicked).toBe(true)
+  await expect.element(box(title)).toBeChecked()
+})
+
 test('takes a tick back that was refused, and puts a removed action back in its place', async () => {
   mount(screen)
   const title = 'Get back to Elena about gift cards'
