@@ -18,23 +18,22 @@ async function turnedPhoto() {
   return new Blob([jpeg.slice(0, 2), bytes, jpeg.slice(2)], { type: 'image/jpeg' })
 }
 
-const drawing =
-  '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><path d="M0 0h200v200H0z"/></svg>'
+const drawing = (size: string) => async () => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0h200v200H0z"/></svg>`
+  return new Blob([svg], { type: 'image/svg+xml' })
+}
 
 test.each([
   ['a photo upright', turnedPhoto, { width: 200, height: 400 }, [0, 1]],
-  [
-    'a drawing',
-    async () => new Blob([drawing], { type: 'image/svg+xml' }),
-    { width: 400, height: 200 },
-    [1, 0],
-  ],
+  ['a drawing', drawing('width="400" height="200"'), { width: 400, height: 200 }, [1, 0]],
+  ['a drawing that names no size', drawing('viewBox="0 0 400 200"'), { width: 300, height: 150 }, [1, 0]],
 ])('copies %s', async (_, make, size, white) => {
-  const small = await copyPicture(await make(), { longest: 100, type: 'image/jpeg', quality: 0.9 })
+  const longest = Math.max(size.width, size.height) / 2
+  const small = await copyPicture(await make(), { longest, type: 'image/jpeg', quality: 0.9 })
   expect(small).toMatchObject(size)
   const copy = await createImageBitmap(small?.copy ?? new Blob())
-  expect([copy.width, copy.height]).toEqual([size.width / 4, size.height / 4])
-  const context = new OffscreenCanvas(100, 100).getContext('2d')
+  expect([copy.width, copy.height]).toEqual([size.width / 2, size.height / 2])
+  const context = new OffscreenCanvas(200, 200).getContext('2d')
   context?.drawImage(copy, 0, 0)
   const [x = 0, y = 0] = white
   const brightness = (left: number, top: number) => context?.getImageData(left, top, 1, 1).data[0]

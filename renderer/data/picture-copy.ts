@@ -49,13 +49,17 @@ export async function copyPicture(picture: Blob | ImageBitmap, { longest, type, 
   const wait = isHuge(opened) ? inTurnAlone : inTurn
   const copy = await wait(async () => {
     // Only the page itself can read drawings.
-    const source =
-      picture instanceof Blob && isDrawing(picture)
-        ? await createImageBitmap(opened, { resizeWidth: size.width, resizeHeight: size.height })
-        : picture
+    const source = picture instanceof Blob && isDrawing(picture) ? draw(opened, size) : picture
     return askWorker({ picture: source, ...size, type, quality })
   })
   return copy ? { copy, width, height } : null
+}
+
+/** On a canvas, because `createImageBitmap` leaves a drawing blank that doesn't say how large it is. */
+function draw(drawing: CanvasImageSource, { width, height }: Size) {
+  const canvas = new OffscreenCanvas(width, height)
+  canvas.getContext('2d')?.drawImage(drawing, 0, 0, width, height)
+  return canvas.transferToImageBitmap()
 }
 
 async function askWorker(task: CopyTask) {
