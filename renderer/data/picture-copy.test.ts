@@ -18,15 +18,23 @@ async function turnedPhoto() {
   return new Blob([jpeg.slice(0, 2), bytes, jpeg.slice(2)], { type: 'image/jpeg' })
 }
 
-const drawing = (size: string) => async () => {
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0h200v200H0z"/></svg>`
-  return new Blob([svg], { type: 'image/svg+xml' })
-}
+const drawing =
+  (size: string, more = '') =>
+  async () => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0h200v200H0z"/>${more}</svg>`
+    return new Blob([svg], { type: 'image/svg+xml' })
+  }
+
+const diagram = drawing(
+  'width="400" height="200"',
+  '<foreignObject width="9" height="9"><p xmlns="http://www.w3.org/1999/xhtml">Start</p></foreignObject>',
+)
 
 test.each([
   ['a photo upright', turnedPhoto, { width: 200, height: 400 }, [0, 1]],
   ['a drawing', drawing('width="400" height="200"'), { width: 400, height: 200 }, [1, 0]],
   ['a drawing that names no size', drawing('viewBox="0 0 400 200"'), { width: 300, height: 150 }, [1, 0]],
+  ['a diagram with texts', diagram, { width: 400, height: 200 }, [1, 0]],
 ])('copies %s', async (_, make, size, white) => {
   const longest = Math.max(size.width, size.height) / 2
   const small = await copyPicture(await make(), { longest, type: 'image/jpeg', quality: 0.9 })
@@ -52,6 +60,13 @@ test.each([
   const picture = new Blob([svg], { type: 'image/svg+xml' })
   const copy = await copyPicture(picture, { longest: 9, type: 'image/webp', quality: 0.9 })
   expect(copy === null).toBe(isEndless)
+})
+
+test('a diagram that the browser lets nobody copy is left as it is', async () => {
+  vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData').mockImplementationOnce(() => {
+    throw new DOMException('The canvas has been tainted', 'SecurityError')
+  })
+  expect(await copyPicture(await diagram(), { longest: 9, type: 'image/jpeg' })).toBeNull()
 })
 
 test('a worker that dies over a picture holds up neither that one nor the next', async () => {

@@ -1,3 +1,4 @@
+import { dataAddress } from './data-address.ts'
 import type { CopyAnswer, CopyTask } from './picture-copy/copy-worker.ts'
 import CopyWorker from './picture-copy/copy-worker.ts?worker&inline'
 import { isEndlessDrawing } from './picture-copy/endless-drawing.ts'
@@ -26,7 +27,8 @@ const isDrawing = ({ type }: Blob) => type.startsWith('image/svg')
 export async function openPicture(picture: Blob) {
   if (isDrawing(picture) && isEndlessDrawing(await picture.text())) return null
   const image = new Image()
-  const address = URL.createObjectURL(picture)
+  // Chromium lets nobody copy a drawing with a text in HTML, as diagrams have them, unless its address holds it.
+  const address = isDrawing(picture) ? await dataAddress(picture) : URL.createObjectURL(picture)
   try {
     return await new Promise<HTMLImageElement | null>((resolve) => {
       image.onload = () => resolve(image)
@@ -50,15 +52,24 @@ export async function copyPicture(picture: Blob | ImageBitmap, { longest, type, 
   const copy = await wait(async () => {
     // Only the page itself can read drawings.
     const source = picture instanceof Blob && isDrawing(picture) ? draw(opened, size) : picture
-    return askWorker({ picture: source, ...size, type, quality })
+    return source && askWorker({ picture: source, ...size, type, quality })
   })
   return copy ? { copy, width, height } : null
 }
 
-/** On a canvas, because `createImageBitmap` leaves a drawing blank that doesn't say how large it is. */
+/**
+ * On a canvas, because `createImageBitmap` leaves a drawing blank that doesn't say how large it is. Null where the
+ * browser lets nobody copy it.
+ */
 function draw(drawing: CanvasImageSource, { width, height }: Size) {
   const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d')?.drawImage(drawing, 0, 0, width, height)
+  const context = canvas.getContext('2d')
+  context?.drawImage(drawing, 0, 0, width, height)
+  try {
+    context?.getImageData(0, 0, 1, 1)
+  } catch {
+    return null
+  }
   return canvas.transferToImageBitmap()
 }
 
