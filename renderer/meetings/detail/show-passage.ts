@@ -1,5 +1,5 @@
 import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
-import { scrollToPassage } from '../playback/visible-band.ts'
+import { scrollToPassage, settlingFrames } from '../playback/visible-band.ts'
 
 /** A transcript of many hours may take long on a busy computer. */
 const patience = 60_000
@@ -12,7 +12,7 @@ export function showPassage(index: number) {
   return tryEachFrame(() => {
     const passage = document.querySelectorAll('.transcript-fragment')[index]
     if (passage?.id !== `utterance-${index}`) return false
-    scrollToPassage(passage)
+    scrollToPassage(passage, settlingFrames)
     return true
   }, patience)
 }

@@ -133,7 +133,7 @@ test('an action leads to its place in a long transcript, also after a search', a
     start: 10 * index,
     end: 10 * index + 10,
   }))
-  const action_items = meeting.action_items?.map((action) => ({ ...action, source_start: 5005 }))
+  const action_items = meeting.action_items?.map((action) => ({ ...action, source_start: 5255 }))
   await service.next(`GET /meetings/${id}`, { body: { ...meeting, utterances, action_items } }, 9)
 
   await openMeetings()
@@ -142,9 +142,13 @@ test('an action leads to its place in a long transcript, also after a search', a
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search transcript' }), 'Passage 5')
   await userEvent.click(page.getByRole('tab', { name: 'Notes' }))
   await userEvent.click(page.getByRole('button', { name: /^Expand/ }).first())
-  await userEvent.click(page.getByRole('button', { name: '83:25 in transcript' }))
-  await expect.element(page.getByText(/^Passage 500 /)).toBeInViewport()
-  await expect.element(page.getByText(/^Passage 490 /)).not.toBeInViewport()
+  await userEvent.click(page.getByRole('button', { name: '87:35 in transcript' }))
+  const passage = page.getByText(/^Passage 525 /)
+  await expect.element(passage).toBeInViewport()
+  // All that comes on screen around it turns out higher than was thought.
+  for (let frame = 0; frame < 60; frame++) await new Promise(requestAnimationFrame)
+  await expect.element(passage).toBeInViewport()
+  await expect.element(page.getByText(/^Passage 515 /)).not.toBeInViewport()
 })
 
 test('tells when a meeting was in the time zone that the user has travelled to', async () => {

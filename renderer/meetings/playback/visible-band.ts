@@ -36,16 +36,19 @@ export function isOutOfSight(playback: Element) {
   return band !== undefined && (band.fragment.bottom <= band.top || band.fragment.top >= band.bottom)
 }
 
+/** In how many frames all around a passage that comes on screen surely has its true height. */
+export const settlingFrames = 10
+
 /**
- * Brings a passage into sight, with a third of the free room above it. What was never on screen has a guessed height, so
- * a long way is jumped and then measured again: a slow scroll would end far beside the passage.
+ * Brings a passage into sight, with a third of the free room above it. What was never on screen has a guessed height, so a
+ * long way is jumped, and measured again for some frames: a slow scroll would end far beside the passage.
  */
-export function scrollToPassage(passage: Element | null) {
+export function scrollToPassage(passage: Element | null, frames = 0) {
   const band = findVisibleBand(passage)
   if (!band) return
   const { library, fragment, top, bottom } = band
   const way = fragment.top - top - Math.max(0, (bottom - top - fragment.height) / 3)
-  const isFar = Math.abs(way) > 2 * library.clientHeight
-  library.scrollBy({ top: way, behavior: isFar || reducedMotion.matches ? 'instant' : 'smooth' })
-  if (isFar) requestAnimationFrame(() => scrollToPassage(passage))
+  const left = Math.abs(way) > 2 * library.clientHeight ? settlingFrames : frames
+  library.scrollBy({ top: way, behavior: left || reducedMotion.matches ? 'instant' : 'smooth' })
+  if (left) requestAnimationFrame(() => scrollToPassage(passage, left - 1))
 }
