@@ -10,7 +10,7 @@ import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { mobileScreenTransition } from '#renderer/kit/phone/mobile-screen-transition.ts'
-import { firstPlace, meetingTarget, type Place, placeAfter } from './place.ts'
+import { firstPlace, linkedFrom, meetingTarget, type Place, placeAfter } from './place.ts'
 
 /** What the app needs of the page around it. A test hands in its own. */
 export type Surroundings = {
@@ -54,17 +54,16 @@ export function createApp(account: Account, surroundings: Surroundings) {
 
   /** Follows a reference of a message to the bot, the meeting or the action that it names. */
   function openReference({ kind, id }: Pick<Reference, 'kind' | 'id'>) {
-    const { section, selected, messageTarget } = get()
-    const linkedFrom = section === 'bots' && selected ? { selected, messageTarget } : undefined
+    const from = { linkedFrom: linkedFrom(get()) }
     switch (kind) {
       case 'bot':
         if (!bots.find(id)) return showError(t('This bot is no longer available.'))
         return go({ section: 'bots', selected: id }, 'push')
       case 'meeting':
-        return go({ section: 'meetings', meetingTarget: meetingTarget(id, { linkedFrom }) }, 'push')
+        return go({ section: 'meetings', meetingTarget: meetingTarget(id, from) }, 'push')
       default:
         return go(
-          { section: 'action-items', meetingTarget: meetingTarget('', { actionId: id, linkedFrom }) },
+          { section: 'action-items', meetingTarget: meetingTarget('', { actionId: id, ...from }) },
           'push',
         )
     }
@@ -72,8 +71,8 @@ export function createApp(account: Account, surroundings: Surroundings) {
 
   /** What the browser's Back does after a link of a conversation: it returns there. Otherwise it does `leave`. */
   function leaveByBack(leave: () => void) {
-    const linkedFrom = get().meetingTarget?.linkedFrom
-    if (linkedFrom) go({ section: 'bots', ...linkedFrom }, 'pop')
+    const conversation = get().meetingTarget?.linkedFrom
+    if (conversation) go({ section: 'bots', ...conversation }, 'pop')
     else leave()
   }
 

@@ -10,6 +10,7 @@ const { app } = await import('#renderer/app/app.ts')
 const { meetingTarget } = await import('#renderer/app/place.ts')
 const { library } = await import('#renderer/data/library.ts')
 const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
+const { openMeeting } = await import('../navigation.ts')
 const { Meetings } = await import('./meetings.tsx')
 
 async function openMeetings(opened = '', height = 840) {
@@ -86,15 +87,22 @@ test('copies notes as they stand there, and how they look', async () => {
   expect(await read('text/html')).toMatch(/^<ul.*Call <strong>Kenji<\/strong>/)
 })
 
-test('Back leads from the meeting of a message’s link to the message’s conversation', async () => {
-  await openMeetings()
-  app().go({ section: 'bots', selected: 'a bot' })
-  app().openReference({ kind: 'meeting', id: 'a meeting' })
-  await expect.element(page.getByRole('button', { name: 'Back to meetings' })).toBeVisible()
-  await expect.poll(() => history.state?.screens).toBe(1)
-  history.back()
-  await expect.poll(() => app().get()).toMatchObject({ section: 'bots', selected: 'a bot' })
-})
+test.each(['a link', 'one of several'])(
+  'Back leads from a meeting to the message that named it: %s',
+  async (way) => {
+    await openMeetings()
+    app().go({ section: 'bots', selected: 'a bot' })
+    if (way === 'a link') app().openReference({ kind: 'meeting', id: 'a meeting' })
+    else {
+      app().set({ referenceGroup: { kind: 'meetings', ids: ['a meeting', 'another'] } })
+      openMeeting('a meeting')
+    }
+    await expect.element(page.getByRole('button', { name: 'Back to meetings' })).toBeVisible()
+    await expect.poll(() => history.state?.screens).toBe(1)
+    history.back()
+    await expect.poll(() => app().get()).toMatchObject({ section: 'bots', selected: 'a bot' })
+  },
+)
 
 test('a press in the transcript begins to write there, and leads the recording to it', async () => {
   await openMeetings()
