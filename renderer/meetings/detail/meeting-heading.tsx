@@ -1,6 +1,7 @@
 import { Calendar, Clock } from 'lucide-react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { app } from '#renderer/app/app.ts'
+import { useLiveRecording } from '#renderer/data/live-recording.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeText } from '#renderer/kit/dates.ts'
@@ -29,6 +30,9 @@ type HeadingProps = {
 
 export function MeetingHeading({ meeting, isPending, error, refresh }: HeadingProps) {
   const isPhone = usePhoneLayout()
+  // The service takes a meeting that is still being recorded here for one that is being uploaded.
+  const isRunning = useLiveRecording()?.live?.id === meeting.id
+  const isProcessing = !isRunning && processingMessage(meeting) !== undefined
   return (
     <header className="meeting-heading">
       <div className="title-line">
@@ -55,7 +59,13 @@ export function MeetingHeading({ meeting, isPending, error, refresh }: HeadingPr
         </h1>
         {isPhone && !meeting.local && <MeetingOptions meeting={meeting} />}
       </div>
-      <Meta meeting={meeting} />
+      {isProcessing ? (
+        <p className="meeting-meta">
+          <MeetingProcessing meeting={meeting} />
+        </p>
+      ) : (
+        <Meta meeting={meeting} />
+      )}
       {people(meeting).length > 0 ? (
         <Attendees key={meeting.id} meeting={meeting} />
       ) : (
@@ -63,7 +73,7 @@ export function MeetingHeading({ meeting, isPending, error, refresh }: HeadingPr
       )}
       <RecordingPanel
         meeting={meeting}
-        hidesStatus={processingMessage(meeting) !== undefined}
+        hidesStatus={isRunning || isProcessing}
         knownError={error}
         onChange={() => void refresh()}
       />
@@ -79,12 +89,6 @@ export function MeetingHeading({ meeting, isPending, error, refresh }: HeadingPr
 
 function Meta({ meeting }: { meeting: Meeting }) {
   const { started_at } = meeting
-  if (processingMessage(meeting))
-    return (
-      <p className="meeting-meta">
-        <MeetingProcessing meeting={meeting} />
-      </p>
-    )
   if (!started_at) return null
   const minutes = Math.ceil(duration(meeting) / 60)
   return (
