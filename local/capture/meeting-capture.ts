@@ -33,7 +33,10 @@ const answers: Record<string, () => object> = {
     ],
   }),
   audio: permissions.askForSound,
-  'meeting-windows': () => look().meetingWindows(),
+  'meeting-windows': () => ({
+    ...look().meetingWindows(),
+    screenCaptureAllowed: permissions.isAllowed('video'),
+  }),
 }
 
 /** An encoder whose file can be read up to its last second, also when it is killed. */
@@ -122,7 +125,9 @@ function record(directory: string, sources: { window: number; microphone: boolea
   }
   const beats = setInterval(catchUp, beat)
   say({ ready: true })
-  say({ captureStatus: { permissionDenied: false, microphone: true, systemAudio: true, video: true } })
+  // The screen is only wanted once its user chooses a window.
+  const captured = { ...permissions.all(), video: true }
+  say({ captureStatus: { permissionDenied: Object.values(captured).includes(false), ...captured } })
 
   return {
     do(action: HelperAction, value = 0) {
