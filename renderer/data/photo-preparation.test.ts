@@ -82,6 +82,13 @@ it('leaves alone what it can’t read, and what is too large to decode twice', a
   expect(await prepared(await picture('image/jpeg', { width: 8000, height: 7000 }))).toBeNull()
 })
 
+it('holds up no message with a picture that can’t be copied', async () => {
+  vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(() => {
+    throw new DOMException('The picture could not be cloned', 'DataCloneError')
+  })
+  expect(await prepared(await picture('image/png', { width: 3000, height: 10 }))).toBeNull()
+})
+
 it('knows photos by their type or their name', () => {
   expect(isPhotoAttachment({ name: 'scan', mimeType: 'image/gif' })).toBe(true)
   expect(isPhotoAttachment({ name: 'IMG_1.HeIc', mimeType: '' })).toBe(true)

@@ -32,6 +32,9 @@ async function prepare(photo: Photo): Promise<PreparedPhoto | null> {
   if (!opened) return null
   try {
     return isHuge(opened) ? null : await makeCopy(blob, opened)
+  } catch {
+    // It would fail each time, and the message wait for ever. So its bot gets the whole file first.
+    return null
   } finally {
     if (opened instanceof ImageBitmap) opened.close()
   }
