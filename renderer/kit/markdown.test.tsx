@@ -7,12 +7,17 @@ import { Markdown } from './markdown.ts'
 test.each([
   ['quotes in quotes', '>'.repeat(32_000)],
   ['lists in lists', `Look:\n${'- '.repeat(16_000)}a`],
+  ['footnotes in lists', '- [^a]:'.repeat(4_500)],
   ['marks of emphasis', `${'*a '.repeat(5_000)}b${' a*'.repeat(5_000)}`],
   ['the same below each other', `Look:\n${'2. *a\n'.repeat(5_000)}b`],
   ['ends of links', 'a] '.repeat(16_000)],
+  ['code that ends nowhere', '\\```- '.repeat(5_000)],
   ['beginnings of comments', `a ${'<!--'.repeat(16_000)}`],
   ['an address without end', `http://a/${'.'.repeat(32_000)}a`],
   ['rows of a wide table', `${'a|'.repeat(1_000)}\n${'-|'.repeat(1_000)}${'\nx'.repeat(1_000)}`],
+  ['underlined headings', 'a\n=\n'.repeat(8_000)],
+  ['lists that end with their lines', '- *\n'.repeat(8_000)],
+  ['lines that go on with an item', `- ${'a\n'.repeat(16_000)}`],
   ['the same in signs', `http://a/${'&a;'.repeat(10_000)}a`],
 ])('%s that would take minutes to read stay text, in messages and in notes', (_, text) => {
   expect(mount(<Markdown>{text}</Markdown>).place.textContent).toBe(text)
