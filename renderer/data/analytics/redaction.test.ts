@@ -16,6 +16,11 @@ it.each([
   ],
   ['an address that is none', 'file://[/secret.png', 'https://app.example.com/desktop'],
   [
+    'keys to files, whatever those are named',
+    `<video src="https://a.example/Ada's%20call%20(1).mp4?as=Call%20(1).mp4&token=secret" controls>`,
+    `<video src="https://a.example/Ada's%20call%20(1).mp4" controls>`,
+  ],
+  [
     'path names',
     { $prev_pathname: '/home/ada', pathname: null },
     { $prev_pathname: '/desktop', pathname: '/desktop' },

@@ -5,13 +5,11 @@ type Settings = Pick<BuildSettings, 'webAppUrl' | 'analyticsProjectUrl'>
 export const entryPath = '/desktop'
 
 const localFile = /file:\/\/[^\s"'<>)]*/gi
-const webAddress = /https?:\/\/[^\s"'<>)]*/gi
+/** Whoever has the whole address of a stored file can read it. The file's name may hold single quotes and brackets. */
+const keyOfAddress = /(https?:\/\/[^\s"<>?#]*)[?#][^\s"<>]*/gi
 /** The user's photos, and what a bot's browser shows. Drawings are the app's own icons. */
 const picture = /data:image\/(?!svg)[^\s"'<>)]*/gi
 const sessionIdForm = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-
-/** Whoever has the whole address of a stored file can read it. */
-const withoutKey = (address: string) => address.replace(/[?#].*/, '')
 
 /** Keeps from the analytics service where the app lies on a user's disk, and the user's pictures and files. */
 export function createRedaction({ webAppUrl, analyticsProjectUrl }: Settings) {
@@ -27,10 +25,7 @@ export function createRedaction({ webAppUrl, analyticsProjectUrl }: Settings) {
   function cleanDesktopProperties(value: unknown, key = ''): unknown {
     if (key.endsWith('pathname')) return entryPath
     if (typeof value === 'string')
-      return value
-        .replace(localFile, publicAddress)
-        .replace(webAddress, withoutKey)
-        .replace(picture, 'data:,')
+      return value.replace(localFile, publicAddress).replace(keyOfAddress, '$1').replace(picture, 'data:,')
     if (Array.isArray(value)) return value.map((item) => cleanDesktopProperties(item))
     if (!isPlainObject(value)) return value
     return Object.fromEntries(
