@@ -7,6 +7,7 @@ import { openExternal } from '#renderer/data/external-links.ts'
 import { useLatest } from '../use-latest.ts'
 import { notesExtensions, plainExtensions } from './notes-extensions.ts'
 import { readNotes, writeSelection } from './notes-markdown.ts'
+import { calmTables } from './pasted-tables.ts'
 import { plainContent, readPlainText } from './plain-content.ts'
 import type { StartWriting } from './quiet-text.tsx'
 import { useEditorPlace } from './use-editor-place.ts'
@@ -63,7 +64,10 @@ export function EditingArea(props: EditingAreaProps) {
       handleDOMEvents: { click: openLink },
       ...(isPlain
         ? { handlePaste: pastePlainText }
-        : { clipboardTextSerializer: (slice: Slice) => writeSelection(editor, slice) }),
+        : {
+            clipboardTextSerializer: (slice: Slice) => writeSelection(editor, slice),
+            transformPasted: calmTables,
+          }),
     }
     editor.setOptions({ editorProps: { attributes, ...handlers } })
   }, [editor, label, isPlain])

@@ -175,6 +175,17 @@ test.each([
   expect(saved(save)).toEqual(['- [x] Done\n- [ ] Open'])
 })
 
+test.each([
+  ['wide cell', '<tr><td colspan="1000000">One</td></tr><tr><td>two</td></tr>'],
+  ['high cells', `${'<tr><td rowspan="1000">'.repeat(1000)}One two`],
+])('of a table that a %s makes endless, only the words are pasted', async (_, rows) => {
+  const { save } = open()
+  await notes.click()
+  paste('One two', `<table>${rows}</table><p>three</p>`)
+  await elsewhere.click()
+  expect(saved(save)).toEqual(['One two\n\nthree'])
+})
+
 test('plain fields get the words of a line, and of several the markdown', async () => {
   open({ value: '## Plan\n\n- **One**\n- Two' })
   await notes.click()
