@@ -95,6 +95,25 @@ test('of a huge picture only copies are shown, also after one couldn’t be made
   expect((large.element() as HTMLImageElement).naturalWidth).toBe(4096)
 })
 
+test('a drawing that was not finished when the page ended is not begun again', async () => {
+  const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  await session.service.next('GET /files/download', { body: { url } }, 3)
+  const drawing = (name: string) => ({ name, path: `ada/${name}`, size: 9, mimeType: 'image/svg+xml' })
+  const mark = 'unfinished-drawing:ada/Trap.svg'
+  localStorage.setItem(mark, 'true')
+  onTestFinished(() => localStorage.removeItem(mark))
+  const { place, render } = mount(<AttachmentCards chat items={[drawing('Trap.svg')]} />)
+  const asked = async () =>
+    (await session.service.requests()).filter(({ path }) => path.includes('Trap.svg')).length
+  // The card repeats by itself what has failed.
+  await expect.poll(asked).toBe(2)
+  expect(place.querySelector('img')).toBeNull()
+
+  render(<AttachmentCards chat items={[drawing('Chart.svg')]} />)
+  await expect.poll(() => place.querySelector('img')?.src).toContain('data:image/webp')
+  expect(Object.keys(localStorage).filter((key) => key.startsWith('unfinished-drawing:'))).toEqual([mark])
+})
+
 test('a picture that can’t be read has its icon among those to step through', async () => {
   const whole = await localPhoto('Ridge.png')
   const torn = { ...(await localPhoto('Torn.png')), file: new File(['x'], 'Torn.png', { type: 'image/png' }) }

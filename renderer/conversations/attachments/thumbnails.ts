@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { dataAddress } from '#renderer/data/data-address.ts'
+import { deviceMemory } from '#renderer/data/device-memory.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { copyPicture, openPicture } from '#renderer/data/picture-copy.ts'
@@ -17,11 +18,17 @@ type Thumbnail = {
   height: number
 }
 
+/**
+ * Set while a drawing is drawn for the first time. No look at it finds every one that takes for ever, and one that did is
+ * never drawn again: its conversation would hang each time it is opened.
+ */
+const unfinishedDrawing = (path: string) => deviceMemory<true>(`unfinished-drawing:${path}`)
+
 /** The address of a stored picture. Drawings are read first: some would keep the page busy for ever. */
 export async function pictureAddress({ path, name, mimeType }: ShownAttachment) {
   const address = await viewingAddress(path)
   if (!/svg/i.test(mimeType || name)) return address
-  const answer = await fetchFile(address)
+  const answer = unfinishedDrawing(path).read() ? undefined : await fetchFile(address)
   if (!answer?.ok || !(await openPicture(await answer.blob())))
     throw new Error(t('Could not load this file.'))
   return address
@@ -31,7 +38,17 @@ export async function pictureAddress({ path, name, mimeType }: ShownAttachment) 
 async function loadFileThumbnailWithSize(path: string): Promise<Thumbnail> {
   const answer = await fetchFile(await viewingAddress(path))
   if (!answer?.ok) throw new Error(t('Could not load thumbnail.'))
-  return makeThumbnail(await answer.blob())
+  const picture = await answer.blob()
+  if (!picture.type.startsWith('image/svg')) return makeThumbnail(picture)
+  const { read, write, forget } = unfinishedDrawing(path)
+  if (read()) throw new Error(t('Could not create thumbnail.'))
+  write(true)
+  // A page that hangs doesn't hear that it is closed.
+  addEventListener('pagehide', forget)
+  return makeThumbnail(picture).finally(() => {
+    removeEventListener('pagehide', forget)
+    forget()
+  })
 }
 
 export async function makeThumbnail(picture: Blob, maxEdge = 1280): Promise<Thumbnail> {
