@@ -186,6 +186,15 @@ test.each([
   expect(saved(save)).toEqual(['One two\n\nthree'])
 })
 
+test('a pasted link brings no class along that would lay it over the page', async () => {
+  open()
+  await notes.click()
+  paste('One', '<a class="overlay" href="https://example.com">One</a>')
+  const link = notes.getByText('One')
+  await expect.element(link).toHaveAttribute('href', 'https://example.com')
+  await expect.element(link).not.toHaveAttribute('class')
+})
+
 test('plain fields get the words of a line, and of several the markdown', async () => {
   open({ value: '## Plan\n\n- **One**\n- Two' })
   await notes.click()

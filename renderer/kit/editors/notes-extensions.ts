@@ -89,6 +89,7 @@ const FaithfulStarterKit = StarterKit.extend({
       codeBlock: CodeBlock,
       horizontalRule: Rule,
       italic: Italic,
+      link: Link,
     }
     return (this.parent?.() ?? []).map((extension) => faithful[extension.name]?.(extension) ?? extension)
   },
@@ -167,6 +168,15 @@ const Rule = (rule: AnyExtension) =>
   rule.extend({
     renderMarkdown: (_: JSONContent, __: MarkdownRendererHelpers, context: RenderContext) =>
       isInItem(context) ? '***' : '---',
+  })
+
+/** Without the classes of the page that it was copied from: one of ours would lay it over the whole window. */
+const Link = (link: AnyExtension) =>
+  link.extend({
+    addAttributes(this: { parent?: () => Record<string, unknown> }) {
+      const { class: _, ...attributes } = this.parent?.() ?? {}
+      return attributes
+    },
   })
 
 /** Between two signs of which one is chosen where it is written. */
