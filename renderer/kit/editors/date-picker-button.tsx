@@ -9,12 +9,15 @@ type DatePickerButtonProps = {
   disabled?: boolean
   /** What the button shows. */
   children: ReactNode
-  onChange: (date: string) => void
+  onChange: (date: string, isTyped: boolean) => void
+  onLeave?: () => void
 }
 
 /** A date in the user's own words that opens the system's date picker. */
-export function DatePickerButton({ value, children, onChange, label, ...rest }: DatePickerButtonProps) {
+export function DatePickerButton(props: DatePickerButtonProps) {
+  const { value, children, onChange, onLeave, label, ...rest } = props
   const input = useRef<HTMLInputElement>(null)
+  const isTyped = useRef(false)
   // Not a controlled field: that would wipe out every half-typed date.
   const showValue = () => {
     if (input.current) input.current.value = value
@@ -34,14 +37,18 @@ export function DatePickerButton({ value, children, onChange, label, ...rest }: 
         {...rest}
         // Firefox opens it only for a press on an icon of its own, which nobody sees here. Only users may open it.
         onClick={({ isTrusted, currentTarget }) => isTrusted && currentTarget.showPicker()}
+        onKeyDown={({ key }) => {
+          isTyped.current = /^(\p{N}|Arrow)/u.test(key)
+        }}
         onChange={({ target }) => {
-          if (target.validity.valid) onChange(target.value)
+          if (target.validity.valid) onChange(target.value, isTyped.current)
         }}
         // The browser forgets to show the focus on the last part of a date, the one that opens the picker.
         onKeyUp={({ key, currentTarget }) => key === 'Tab' && currentTarget.setAttribute('data-tabbed', '')}
         onBlur={({ currentTarget }) => {
           currentTarget.removeAttribute('data-tabbed')
           showValue()
+          onLeave?.()
         }}
       />
     </span>

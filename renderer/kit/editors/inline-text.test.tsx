@@ -85,6 +85,7 @@ test('a failed save says why and can be repeated', async () => {
 })
 
 test('a date is saved once it is whole, or gone', async () => {
+  stopTimers()
   const save = vi.fn<SaveDraft>(async () => {})
   mount(
     <InlineText
@@ -100,8 +101,9 @@ test('a date is saved once it is whole, or gone', async () => {
   field.element().focus()
   await userEvent.keyboard('04152027')
   await expect.element(page.getByText('Due 2027-04-15')).toBeVisible()
-  // Not the year 2, 20 or 202 on the way.
-  expect(save.mock.calls.filter(([date]) => !date.startsWith('202'))).toEqual([])
+  await userEvent.keyboard('{Tab}{Tab}')
+  // None of the days that its first digits make
+  await expect.poll(() => save.mock.calls).toEqual([['2027-04-15', '2026-03-31']])
   await field.fill('')
   await expect.element(page.getByText('No due date')).toBeVisible()
   expect(save.mock.lastCall?.[0]).toBe('')

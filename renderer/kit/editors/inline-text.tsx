@@ -54,10 +54,12 @@ function Field({
           value={draft.text}
           label={label}
           title={title}
-          onChange={(date) => {
+          // Every digit makes another date, and that could take the field out of a filtered list.
+          onChange={(date, isTyped) => {
             draft.change(date)
-            void draft.flush()
+            if (!isTyped) void draft.flush()
           }}
+          onLeave={() => void draft.flush()}
         >
           {draft.text ? (
             displayValue(draft.text)
