@@ -57,6 +57,15 @@ test('writes markdown while the user types, and saves it 800 ms later', async ()
   expect(save.mock.calls).toEqual([['## Plan\n\n- [ ] Call Mira\n- [ ] Write *it* **down**', '']])
 })
 
+test('an asterisk between blanks stays, typed or pasted', async () => {
+  const { save } = open()
+  await notes.click()
+  await userEvent.keyboard('5 * 3 * 2 is *much*, ')
+  paste('and 4 * 2 * 2 is *less*')
+  await userEvent.keyboard('{Control>}s{/Control}')
+  expect(saved(save)).toEqual(['5 \\* 3 \\* 2 is *much*, and 4 \\* 2 \\* 2 is *less*'])
+})
+
 test('makes links of addresses while the user types, and of no file or sentence', async () => {
   const { save } = open()
   await notes.click()

@@ -3,9 +3,12 @@ import {
   Extension,
   type Extensions,
   type JSONContent,
+  type Mark,
   type MarkdownParseHelpers,
   type MarkdownRendererHelpers,
   type MarkdownToken,
+  markInputRule,
+  markPasteRule,
   type RenderContext,
 } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
@@ -179,9 +182,20 @@ const Link = (link: AnyExtension) =>
     },
   })
 
+/** "*so*" and "_so_", but not the signs of "5 * 3 * 2". */
+const italicTexts = [/(?:^|\s)(\*((?!\s)[^*]*[^*\s])\*)/, /(?:^|\s)(_((?!\s)[^_]*[^_\s])_)/]
+
 /** Between two signs of which one is chosen where it is written. */
 const Italic = (italic: AnyExtension) =>
-  italic.extend({
+  (italic as Mark).extend({
+    addInputRules() {
+      return italicTexts.map(({ source }) =>
+        markInputRule({ find: new RegExp(`${source}$`), type: this.type }),
+      )
+    },
+    addPasteRules() {
+      return italicTexts.map((text) => markPasteRule({ find: new RegExp(text, 'g'), type: this.type }))
+    },
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers) {
       const { sign = '*' } = node.attrs ?? {}
       return `${sign}${helpers.renderChildren(node)}${sign}`
