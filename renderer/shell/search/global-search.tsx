@@ -92,6 +92,8 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
           placeholder={t('Search')}
           maxLength={200}
           autoComplete="off"
+          // biome-ignore lint/a11y/noAutofocus: what is typed right after the shortcut went to the composer.
+          autoFocus
           value={query}
           onChange={({ currentTarget }) => onQuery(currentTarget.value)}
           onKeyDown={onKeyDown}
