@@ -50,10 +50,9 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   // Its end comes before that of its controls, whose neighbours would get the focus.
   useLayoutEffect(() => {
     const openers = findOpeners()
-    const frame = requestAnimationFrame(() => {
-      row.current?.closest('.column-page')?.scrollTo({ top: 0 })
-      row.current?.querySelector('input')?.focus({ preventScroll: true })
-    })
+    // At once: what is typed before the next frame belongs here, too.
+    row.current?.querySelector('input')?.focus({ preventScroll: true })
+    const frame = requestAnimationFrame(() => row.current?.closest('.column-page')?.scrollTo({ top: 0 }))
     return () => {
       cancelAnimationFrame(frame)
       requestAnimationFrame(() => returnFocus(openers))
