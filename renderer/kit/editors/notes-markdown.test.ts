@@ -18,6 +18,8 @@ test.each([
   'Part of a **~~wo~~**rd, and of an*~~other~~*',
   'A. Smith said so in\n1986. A good year.\n\n\n\nBelow three lines',
   '````md\n```js\nrun()\n```\n````\n\nAfter',
+  'Q&A -> 3 < 5 > 2, `a &amp; b` and &amp;copy;\n\n```\n&lt; &amp;\n```',
+  'Took &lt;2 s: **done** -> next',
   '- One\n  - &nbsp;\n  - Two\n\n1. One\n   1. &nbsp;',
   '- One\n\n- [ ] Two  \n  more\n- [ ] \n- [x] Three\n\n  below\n\n- Four',
 ])('writes back what it read: %j', (text) => {
@@ -77,7 +79,7 @@ test.each([
   '---',
   '> no quote',
   '*no* _marks_ `here`',
-  '<b>no tag</b> &amp;',
+  '<b>no tag</b> &amp; &copy; <3 >',
   '[no](link)',
   '    no code',
   'https://example.com/a_b_c, then more',

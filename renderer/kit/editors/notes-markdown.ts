@@ -35,7 +35,8 @@ function write(markdown: MarkdownManager, parts: JSONContent[]) {
   const end = content.findLastIndex(({ type, content }) => type !== 'paragraph' || content?.length)
   const writeBlock = (block: JSONContent, index: number) => {
     const text =
-      writtenBlocks.get(block) ?? markdown.renderNodeToMarkdown(block, { type: 'doc', content }, index)
+      writtenBlocks.get(block) ??
+      freeSigns(markdown.renderNodeToMarkdown(block, { type: 'doc', content }, index))
     // An empty line is written by what stands above it.
     if (block.content?.length) writtenBlocks.set(block, text)
     return text
@@ -47,6 +48,13 @@ function write(markdown: MarkdownManager, parts: JSONContent[]) {
     .replace(/^\n+/, '')
     .trimEnd()
 }
+
+/** A backslash with its sign, code, or a sign in the way that HTML needs it. */
+const signs = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|&amp;(?!#?\w+;)|&lt;(?= )|(?<=\S|[\p{L}\p{N}] )&gt;/gisu
+const freed: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>' }
+
+/** Who searches for "Q&A", or gets it as plain text, knows no "Q&amp;A". */
+const freeSigns = (text: string) => text.replace(signs, (sign) => freed[sign] ?? sign)
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 
