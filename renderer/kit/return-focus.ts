@@ -77,5 +77,6 @@ export function returnFocus(openers: readonly HTMLElement[]) {
     opener.isConnected && opener.checkVisibility() && !opener.closest('[inert]')
   const place = openers.find(isThere)
   const target = place?.matches('section') ? tabbable(place)[0] : place
-  if (target) leadFocus(target)
+  // The opener is where it was. A long text would scroll until its caret stands at the lower edge.
+  if (target) leadFocus(target, { preventScroll: target === openers[0] })
 }
