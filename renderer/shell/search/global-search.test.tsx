@@ -9,7 +9,7 @@ import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 const { service } = await signInPage({ account: 'lively' })
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
-const { excerpt } = await import('./search-rows.ts')
+const { excerpt, globalSearchRows } = await import('./search-rows.ts')
 const { GlobalSearch } = await import('./global-search.tsx')
 
 const bots = await api<Bot[]>('/bots')
@@ -61,6 +61,15 @@ test('asks once when the typing pauses, and puts what the service found between 
   await expect.poll(() => rows().length).toBeGreaterThan(local.length + 2)
   expect(rows().slice(0, local.length)).toEqual(local.map(({ name }) => name))
   expect(rows().slice(-2)).toEqual(['Meetings', 'Actions'])
+})
+
+test('finds a bot by its name before those whose descriptions have it in a word', () => {
+  const names = ['Ines', 'Frida', 'Ida', 'Otto']
+  const found = names.flatMap((name) =>
+    bots.slice(0, 1).map((bot) => ({ ...bot, name, description: 'Answers candidates' })),
+  )
+  const listed = globalSearchRows({ bots: found, results: [], query: 'ida', preview: String })
+  expect(listed.map(({ title }) => title)).toEqual(['Ida', 'Frida', 'Ines', 'Otto'])
 })
 
 test.each([

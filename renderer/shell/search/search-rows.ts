@@ -96,9 +96,12 @@ export function globalSearchRows({ bots, results, query, preview }: SearchRowsOp
       .join(' ')
       .toLocaleLowerCase()
       .includes(term)
+  const placeInName = ({ name }: Bot) => placeOf(term, name) + 1 || Number.POSITIVE_INFINITY
   return [
     ...bots
       .filter(({ name, description, label }) => matches(name, description, label))
+      // "Ida" is somebody's name before it is a part of "candidates". Two without it in their names keep their order.
+      .toSorted((one, other) => placeInName(one) - placeInName(other) || 0)
       .map((bot) => ({
         key: `bot:${bot.id}`,
         title: bot.name,
