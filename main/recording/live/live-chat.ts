@@ -20,7 +20,7 @@ type Options = {
   followRun: (run: string | undefined) => void
 }
 
-type Chat = { messages: LiveChatMessage[]; runs: { id: string; status: string }[] }
+type Chat = { messages: LiveChatMessage[]; runs?: { id: string; status: string }[] }
 type Question = { content: string; requestId: string; attachments: Attachment[] }
 
 /** Questions about the meeting and the bot's answers: what the service has, and what is on its way there. */
@@ -41,14 +41,14 @@ export function createLiveChat({ id, api, clock, state, show, followRun }: Optio
   async function load() {
     const before = lastAccepted
     const { messages: saved, runs } = Object(await api(requestPath('recordings', id, 'live-chat'))) as Chat
-    // Nothing that was said may go for the sake of another answer.
-    if (!Array.isArray(saved) || !Array.isArray(runs)) throw new Error('No live chat')
+    // Nothing that was said may go for the sake of another answer. Runs may be missing where there are none.
+    if (!Array.isArray(saved)) throw new Error('No live chat')
     for (const [question, { accepted }] of pending) {
       // What the service took before it was asked for the chat would be in there.
       const isKnown = accepted !== undefined && accepted <= before
       if (isKnown || saved.some((message) => message.id === question)) pending.delete(question)
     }
-    const run = runs.find(({ status }) => status === 'running') ?? runs[0]
+    const run = runs?.find(({ status }) => status === 'running') ?? runs?.[0]
     isServiceWorking = run !== undefined
     show({
       messages: [...saved, ...waiting()],

@@ -71,6 +71,16 @@ test('an answer is found also without news of it', async () => {
   expect(meeting.state).toMatchObject({ working: false, replies: [{ role: 'assistant' }] })
 })
 
+test('an answer is shown also where the service names no runs beside it', async () => {
+  const { meeting, play, service } = await startLive()
+  await play(6, meeting)
+  const answer = { id: crypto.randomUUID(), role: 'assistant', content: 'Tom does.', attachments: [] }
+  service.next('GET /recordings/:id/live-chat', { body: { messages: [answer] } }, 20)
+  await meeting.question('Who writes to them?', crypto.randomUUID())
+  await play(2, meeting)
+  expect(meeting.state).toMatchObject({ working: false, replies: [answer] })
+})
+
 test('what isn’t the service’s own answer takes nothing from the chat, and has no words for the user', async () => {
   const { meeting, play, line, service } = await startLive()
   await play(6, meeting)
