@@ -1,7 +1,7 @@
 import type { LiveMeetingState } from '#bridge/contract.ts'
 import { backoff } from '#common/backoff.ts'
 import type { Bot } from '#common/records/bot.ts'
-import type { ChatMessage } from '#common/records/chat-message.ts'
+import type { ChatMessage, ChatPage } from '#common/records/chat-message.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { Clock } from '../../clock.ts'
 import type { Api } from './meeting-requests.ts'
@@ -27,7 +27,9 @@ export function createAnswerReading({
   async function markRead(bot: string, seen: ReadonlySet<string>) {
     const [found] = (await api(`/bots?ids=${encodeURIComponent(bot)}`)) as Bot[]
     if (!found?.unread) return
-    const messages = (await api(requestPath('bots', bot, 'messages'))) as ChatMessage[]
+    const path = `${requestPath('bots', bot, 'messages')}?page=true&limit=50`
+    const newest = (await api(path)) as ChatPage | ChatMessage[]
+    const messages = Array.isArray(newest) ? newest : newest.messages
     const unread = messages.filter(({ role }) => role === 'assistant').slice(-found.unread)
     if (unread.every(({ id }) => seen.has(id)))
       await api(requestPath('bots', bot, 'read'), { method: 'POST' })
