@@ -259,6 +259,8 @@ export class RecordingController {
       if (this.session?.owner !== owner) throw new RecordingAuthError(anotherAccount())
       const recording = { id, title, retry }
       await folders.upload(recording, (signal) => engine.complete(recording, signal))
+      // Not only once that is read anew: with hundreds of folders the next look may begin before this one has ended.
+      this.pending = this.pending.filter((known) => known.id !== id)
       this.#forgetFailure(id)
       if (this.session?.owner === owner && !this.#discarded.has(id)) saved(id)
     } catch (error) {

@@ -5,7 +5,7 @@ import { mira, pretendRecording } from './pretended-recording.test-support.ts'
 import { createRecordingDisplay } from './recording-display.ts'
 
 test('tells of a recording that could not be sent, and of none that only its user interrupts', async () => {
-  const { parts, folders, controller, update, upload, stopAndSend } = await pretendRecording()
+  const { parts, folders, controller, update, upload, saved, stopAndSend } = await pretendRecording()
   const { program, shown } = pretendProgram()
   const notifications = new MeetingNotifications(() => false, program)
   await notifications.setOwner(mira.owner)
@@ -31,6 +31,8 @@ test('tells of a recording that could not be sent, and of none that only its use
     update()
     return found
   })
+  // The look at the folders after an upload is out of date as soon as another one begins.
+  saved.mockImplementation(() => void setImmediate(() => controller.refresh()))
   await controller.start('Sales')
   await controller.setSession(null)
   await notifications.setOwner(undefined)
