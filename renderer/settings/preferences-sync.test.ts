@@ -104,6 +104,18 @@ test('what the service has instead of a choice counts', async () => {
   expect(document.documentElement.dataset.theme).toBe('dark')
 })
 
+test('a choice to follow the system counts also where the record then leaves it out', async () => {
+  const { answers, save, sync, stored } = startInEnglish()
+  stored.theme = 'dark'
+  await sync()
+  answers['PATCH /settings'] = () => {
+    delete stored.theme
+    return null
+  }
+  await save({ theme: 'system' })
+  expect(document.documentElement.dataset.theme).toBe('light')
+})
+
 test('a choice whose answer got lost stays when the service has it', async () => {
   const { answers, save, sync, stored } = startInEnglish()
   await sync()

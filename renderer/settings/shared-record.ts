@@ -64,6 +64,8 @@ export async function changeFields<Fields extends object>(
 }
 
 function hasFields(record: object | null, fields: [name: string, value: unknown][]) {
-  const known = new Map<string, unknown>(Object.entries(record ?? {}))
-  return fields.every(([name, value]) => known.get(name) === value)
+  if (!record) return false
+  const known = new Map<string, unknown>(Object.entries(record))
+  // The record may leave out what follows the system.
+  return fields.every(([name, value]) => (known.get(name) ?? 'system') === value)
 }
