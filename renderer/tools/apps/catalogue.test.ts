@@ -122,6 +122,15 @@ test('an app is waited for until its account is there, or its user gave up', asy
   expect(countOf(address())).toBe(before + 1)
 })
 
+test('an app’s sign-in opens also where the service names no connection to wait for', async () => {
+  const { catalogue, connectApp, openExternal, onError, settle } = start()
+  await settle()
+  connectApp.mockResolvedValue({ url: 'https://sign-in.example' })
+  await catalogue.add(plugin('gmail'))
+  expect(openExternal).toHaveBeenCalledWith('https://sign-in.example')
+  expect(onError).not.toHaveBeenCalled()
+})
+
 test('the app that its user comes back from opens, and only that one', async () => {
   const { catalogue, answers, settle } = start()
   answers['GET /plugins?search=gmail'] = { items: [plugin('gmail-backup'), plugin('gmail')] }

@@ -152,8 +152,8 @@ export function createCatalogue({ api, connectApp, openExternal, onError }: Opti
     try {
       const { connected, connection_id, url } = await connectApp(slug)
       if (connected) return reload()
-      if (!url || !connection_id) throw new Error(t('Something went wrong. Please try again.'))
-      pending.track(connection_id, slug)
+      if (!url) throw new Error(t('Something went wrong. Please try again.'))
+      if (connection_id) pending.track(connection_id, slug)
       await openExternal(url)
     } catch (error) {
       pending.drop(slug)
