@@ -91,6 +91,13 @@ test.each(['title', 'passage'])(
   },
 )
 
+test('a corrected transcript needs no meeting in the answer', async () => {
+  const { changes } = meetings
+  await service.next('PATCH /meetings/:meeting', { body: {} }, 2)
+  await changes.saveSegment(meeting.id, passage(0), 'Something else', passage(0).text)
+  await changes.saveTranscript(meeting, 'Something else', meeting.transcript ?? '')
+})
+
 test('a refused passage shows its old text again', async () => {
   const text = (of?: Meeting | null) => of?.utterances?.[0]?.text
   const resource = library.meeting(meeting.id)

@@ -42,9 +42,12 @@ export function createMeetingChanges(app: App) {
   }
 
   // Whatever is changed next waits for this, the meeting's removal as well.
+  const send = (id: string, body: object) =>
+    api<Answer | null>(requestPath('meetings', id), 'PATCH', body, { timeoutMs: timeLimits.setting })
+
+  /** The service answers with the meeting, except after a change of its transcript. */
   async function patch(id: string, body: object) {
-    const limit = { timeoutMs: timeLimits.setting }
-    const answer = await api<Answer | null>(requestPath('meetings', id), 'PATCH', body, limit)
+    const answer = await send(id, body)
     if (answer?.id !== id) throw new Error(t('Something went wrong. Please try again.'))
     return answer
   }
@@ -72,7 +75,9 @@ export function createMeetingChanges(app: App) {
     let newest: Meeting | undefined
     const stored = await texts.save(`${id}:${field}`, text, replaced, {
       async write(wanted, expected) {
-        newest = await patch(id, { [field]: wanted, expected: { [field]: expected } })
+        const change = { [field]: wanted, expected: { [field]: expected } }
+        if (field === 'transcript') return (await send(id, change))?.transcript ?? wanted
+        newest = await patch(id, change)
         const answer = newest[field] ?? ''
         const isOld = answer.trim() === expected.trim() && wordsOf(wanted) !== wordsOf(expected)
         // Taken for saved, the new words would look like ones that somebody else has deleted.
@@ -92,8 +97,8 @@ export function createMeetingChanges(app: App) {
   const saveSegment = (id: string, { index, start }: Passage, text: string, replaced: string) =>
     texts.save(`${id}:${index}`, text, replaced, {
       async write(wanted, expected) {
-        const answer = await patch(id, { utterance: { index, text: wanted, expected_text: expected } })
-        return answer.utterances?.[index]?.text ?? wanted
+        const answer = await send(id, { utterance: { index, text: wanted, expected_text: expected } })
+        return answer?.utterances?.[index]?.text ?? wanted
       },
       async read() {
         const segment = (await read(id).catch(() => undefined))?.utterances?.[index]
