@@ -62,7 +62,9 @@ export function withBotActivity(bots: readonly Bot[], threads: readonly Activity
 export function botExecutions(threads: readonly ActivityThread[], bot: string): Execution[] {
   return busyThreads(threads)
     .filter(({ bot_id }) => bot_id === bot)
-    .flatMap(({ thread_id, executions = [] }) => executions.map((execution) => ({ ...execution, thread_id })))
+    .flatMap(({ thread_id, executions }) =>
+      (executions ?? []).map((execution) => ({ ...execution, thread_id })),
+    )
 }
 
 function busyThreads(threads: readonly ActivityThread[]) {

@@ -55,7 +55,7 @@ export function createActionChanges({ account, fail }: App) {
     if (!meeting_id) return
     updateLibrary(
       library.meeting(meeting_id),
-      (meeting) => meeting && { ...meeting, action_items: changeIn(meeting.action_items) },
+      (meeting) => meeting && { ...meeting, action_items: changeIn(meeting.action_items ?? []) },
     )
   }
 

@@ -5,12 +5,10 @@ export const tabs = ['notes', 'transcript'] as const
 export type Tab = (typeof tabs)[number]
 
 /** What a tab shows, as text. */
-export function tabText({ notes = '', transcript, utterances = [] }: Meeting, tab: Tab) {
-  if (tab === 'notes') return notes
-  return (
-    transcript ||
-    utterances.map(({ speaker, start, text }) => `${speaker} (${clockText(start)})\n${text}`).join('\n\n')
-  )
+export function tabText({ notes, transcript, utterances }: Meeting, tab: Tab) {
+  if (tab === 'notes') return notes ?? ''
+  const spoken = utterances?.map(({ speaker, start, text }) => `${speaker} (${clockText(start)})\n${text}`)
+  return transcript || (spoken?.join('\n\n') ?? '')
 }
 
 /** Saves what a tab shows as a file of its own. */

@@ -69,7 +69,8 @@ type PassagesProps = { meeting: Meeting; query: string; playback: TranscriptPlay
 
 function Passages({ meeting, query, playback }: PassagesProps) {
   const { people } = useDirectory()
-  const { id, title, utterances = noUtterances } = meeting
+  const { id, title } = meeting
+  const utterances = meeting.utterances ?? noUtterances
   /** All that a block needs: whatever else changes in the meeting leaves the blocks as they are. */
   const subject = useMemo(() => ({ id, title }), [id, title])
   const { count, blocks } = useMemo(() => findPassages(utterances, query), [utterances, query])
@@ -124,7 +125,7 @@ const partLength = 50
 
 function PlainTranscript({ meeting }: { meeting: Meeting }) {
   const isPhone = usePhoneLayout()
-  const { transcript = '' } = meeting
+  const transcript = meeting.transcript ?? ''
   if (isPhone) return <p className="meeting-note">{transcript || t('No transcript available.')}</p>
   return (
     <MeetingEditor

@@ -41,8 +41,8 @@ const texts = new WeakMap<object, { directory: readonly Person[]; text: string }
 function textOf(row: Meeting | CalendarEvent, directory: readonly Person[]) {
   const known = texts.get(row)
   if (known?.directory === directory) return known.text
-  const { id, title, participants = [], added_attendees = [], source } = row as Meeting
-  const names = [...participants, ...added_attendees]
+  const { id, title, participants, added_attendees, source } = row as Meeting
+  const names = [...(participants ?? []), ...(added_attendees ?? [])]
   const platform = source ?? urlPlatform((row as CalendarEvent).meetingUrl) ?? ''
   const place = Object.hasOwn(sources, platform) ? sources[platform] : ''
   const text = plain(flatten([title, names, attendeeEmails(names, id, directory), place]))

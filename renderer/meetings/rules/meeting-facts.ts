@@ -8,8 +8,8 @@ export function people({ utterances, participants, added_attendees, anonymous_sp
 }
 
 /** A meeting's length in seconds. */
-export const duration = ({ duration, utterances = [] }: Meeting) =>
-  duration || Math.max(0, ...utterances.map(({ end }) => end))
+export const duration = ({ duration, utterances }: Meeting) =>
+  duration || Math.max(0, ...(utterances ?? []).map(({ end }) => end))
 
 /** The meeting with another text in its transcript, as long as that still says `expected`. */
 export function patchTranscript(

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { Person } from '#common/records/person.ts'
+import { tabs, tabText } from '../detail/tab-content.ts'
 import { matchesAction, matchesMeeting } from './library-search.ts'
 import { duration, patchTranscript, people } from './meeting-facts.ts'
 import { isMeetingHistoryAvailable, meetingProcessingPhase } from './meeting-state.ts'
@@ -42,6 +43,21 @@ test('what belongs to the library, who took part, and for how long', () => {
   expect(people(meeting)).toEqual(['Tom', 'Ana'])
   expect(people({ ...meeting, utterances: [] })).toEqual(['Ana'])
   expect(duration({ ...meeting, duration: 0, utterances: [say('a', '', 30), say('b', '', 95.5)] })).toBe(95.5)
+})
+
+test('a service may also give null for what a meeting lacks', () => {
+  const lacking = {
+    utterances: null,
+    participants: null,
+    added_attendees: null,
+    notes: null,
+    transcript: null,
+  }
+  const meeting = { id: 'm', title: 'Budget', ...lacking } as unknown as Meeting
+  expect(duration(meeting)).toBe(0)
+  expect(people(meeting)).toEqual([])
+  expect(matchesMeeting('budget', meeting)).toBe(true)
+  expect(tabs.map((tab) => tabText(meeting, tab))).toEqual(['', ''])
 })
 
 test('a transcript changes only where it still says what was replaced', () => {

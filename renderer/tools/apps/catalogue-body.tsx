@@ -124,7 +124,7 @@ type AppRowProps = {
 }
 
 const AppRow = memo(function AppRow({ app, isConnectedView, isBusy, onOpen, onAdd }: AppRowProps) {
-  const { name, description, skills = [] } = app
+  const { name, description, skills } = app
   return (
     <li className="app-row">
       <button
@@ -139,7 +139,7 @@ const AppRow = memo(function AppRow({ app, isConnectedView, isBusy, onOpen, onAd
         <strong>{name}</strong>
         <small>
           {isConnectedView
-            ? t('{{count}} skills · Connected app', { count: skills.length })
+            ? t('{{count}} skills · Connected app', { count: skills?.length ?? 0 })
             : description || t('Connect this app to your AI teammates.')}
         </small>
       </span>

@@ -83,7 +83,8 @@ export function PluginDetails(props: PluginDetailsProps) {
   const hasAccountsToCome = accountsLoading && plugin.is_connected
   const isUnclear = hasAccountsToCome || (plugin.is_connected && state.unread.accounts)
   const canAdd = !hasAccount && !isUnclear && !plugin.is_no_auth
-  const { skills = [], name } = plugin
+  const { name } = plugin
+  const skills = plugin.skills ?? []
   const description = plugin.description || plugin.meta?.description
   const add = (className: string) => (
     <button
