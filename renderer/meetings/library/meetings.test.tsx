@@ -1,3 +1,4 @@
+import { toast } from 'sonner'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
 import type { Meeting } from '#common/records/meeting.ts'
@@ -63,6 +64,7 @@ test('leads back to the list from a meeting that was deleted elsewhere, and keep
 
   await expect.element(page.getByText('This meeting is no longer available.')).toBeVisible()
   await expect.element(page.getByText('Meeting not found')).not.toBeInTheDocument()
+  expect(toast.getToasts()).toMatchObject([{ duration: Number.POSITIVE_INFINITY }])
   const files = vi.spyOn(URL, 'createObjectURL')
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
   onTestFinished(() => void vi.restoreAllMocks())
