@@ -74,6 +74,20 @@ test('leads back to the list from a meeting that was deleted elsewhere, and keep
   expect(click.mock.contexts).toMatchObject([{ download: 'Catch-up with Kenji - notes.md' }])
 })
 
+test('leads back to the list from a meeting that cannot be drawn', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => void vi.restoreAllMocks())
+  await openMeetings()
+  const row = page.getByRole('button', { name: /^Till makers/ })
+  await expect.element(row).toBeVisible()
+  const utterances = [{ text: 'Nobody knows who said this', start: 0 }]
+  await service.next('GET /meetings/:id', { body: { id: 'a meeting', title: 'Broken', utterances } })
+  await userEvent.click(row)
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'Back to meetings' }))
+  await expect.element(row).toBeVisible()
+})
+
 test('copies notes as they stand there, and how they look', async () => {
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
   onTestFinished(() => write.mockRestore())

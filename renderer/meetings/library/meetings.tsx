@@ -7,6 +7,7 @@ import { peekLibrary } from '#renderer/data/library-cache.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
+import { ErrorBoundary } from '#renderer/kit/error-boundary.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
 import { leadFocus } from '#renderer/kit/return-focus.ts'
 import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
@@ -53,13 +54,16 @@ export function Meetings({ references, group }: LibraryScreenProps) {
       )}
       {openId && (
         <ColumnPage key={scrollKey} {...page} scrollKey={scrollKey} bar={<Breadcrumb />}>
-          {calendarEvent ? (
-            <EventDetail event={calendarEvent} />
-          ) : (
-            meetingTarget && (
-              <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} references={references} />
-            )
-          )}
+          {/* The way back stays: a page that is loaded anew returns to the meeting, also to one that can't be drawn. */}
+          <ErrorBoundary>
+            {calendarEvent ? (
+              <EventDetail event={calendarEvent} />
+            ) : (
+              meetingTarget && (
+                <OpenMeeting key={meetingTarget.nonce} target={meetingTarget} references={references} />
+              )
+            )}
+          </ErrorBoundary>
         </ColumnPage>
       )}
     </>
