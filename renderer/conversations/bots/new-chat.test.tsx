@@ -19,6 +19,9 @@ beforeEach(() => {
 
 test('finds a bot by name and takes along what was written', async () => {
   await userEvent.keyboard('{Tab}Hello')
+  // In Safari, the Enter that has just taken an input method's suggestion.
+  const taken = new KeyboardEvent('keydown', { key: 'Enter', keyCode: 229, bubbles: true })
+  document.activeElement?.dispatchEvent(taken)
   expect(list()).toBeNull()
   await userEvent.keyboard('{Enter}ali{ArrowDown}{Enter}')
   expect(onSelect.mock.calls).toEqual([[idOf('Malik'), 'Hello']])

@@ -106,7 +106,9 @@ export function NewChat(props: NewChatProps) {
 
   /** It can't go out yet: Enter asks for whom it is. */
   function onMessageKey(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    // An input method's own Enter takes its suggestion; Safari tells of it only by this code.
+    if (event.nativeEvent.isComposing || event.keyCode === 229) return
+    if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     field.current?.focus()
   }
