@@ -80,15 +80,20 @@ test('leaving a bot ends what waited for it', () => {
   expect(get()).toMatchObject({ exchangePeer: null, typingSubmission: null, reply: null })
 })
 
-test('a reply to an old message outlasts a look around, until the search leads to another one', () => {
+test('a begun reply outlasts a look around, until the search leads to another message', () => {
   const { app, conversations, get } = startFollowing({ selected: 'old' })
   const found = { bot: 'old', id: 'found' }
+  const replied = { bot: 'old', id: 'replied' }
   app.set({ messageTarget: found })
-  conversations.set({ reply: { id: 'found' } as never })
-  for (const messageTarget of [null, found, null]) app.set({ messageTarget })
-  expect(get().reply).toMatchObject({ id: 'found' })
-  app.set({ messageTarget: { bot: 'old', id: 'next' } })
+  conversations.set({ reply: { id: 'replied' } as never })
+  for (const messageTarget of [null, found, null, replied, found]) {
+    expect(get().reply).toMatchObject({ id: 'replied' })
+    app.set({ messageTarget })
+  }
   expect(get().reply).toBeNull()
+  conversations.set({ reply: { id: 'replied' } as never })
+  app.set({ messageTarget: { ...found } })
+  expect(get().reply, 'found once more').toBeNull()
 })
 
 test.each([

@@ -56,15 +56,15 @@ export function followPlace(conversations: Conversations) {
     set({ typingSubmission: null, runs: [], jobs: null, reply: null })
   }
 
-  /** The message that the search or a notice has led to last. */
-  let ledTo: string | undefined
+  /** Where the search or a notice has led last. */
+  let ledTo: object | undefined
 
   /** There the user begins anew. Whoever scrolls on, or comes back from a meeting that it links, keeps their reply. */
   function reachMessage() {
     const { messageTarget } = app.get()
-    if (!messageTarget || messageTarget.id === ledTo) return
-    ledTo = messageTarget.id
-    set({ reply: null })
+    if (!messageTarget || messageTarget === ledTo) return
+    ledTo = messageTarget
+    set(({ reply }) => ({ reply: reply?.id === messageTarget.id ? reply : null }))
   }
 
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
