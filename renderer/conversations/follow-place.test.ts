@@ -55,6 +55,16 @@ test('an open conversation that its reader marks as unread stays so until they c
   expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 
+test('what arrives is read again once the mark of its conversation has gone on another device', () => {
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  onTestFinished(() => focus.mockRestore())
+  const { bots, conversations } = startFollowing({ section: 'bots', selected: 'old' })
+  conversations.set({ staysUnread: true })
+  for (const unread of [1, 0]) bots.change('old', { unread })
+  bots.change('old', { unread: 1 })
+  expect(bots.find('old')?.unread).toBe(0)
+})
+
 test('what arrives behind a dialog is read once that closes', () => {
   const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   onTestFinished(() => focus.mockRestore())

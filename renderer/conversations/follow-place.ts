@@ -67,6 +67,8 @@ export function followPlace(conversations: Conversations) {
     set(({ reply }) => ({ reply: reply?.id === messageTarget.id ? reply : null }))
   }
 
+  const hasUnread = () => Boolean(bots.find(app.get().selected)?.unread)
+
   /** Only a conversation that is on view counts as read; in the library the bot is merely the recipient. */
   function readConversation() {
     set({ staysUnread: false })
@@ -83,6 +85,11 @@ export function followPlace(conversations: Conversations) {
     if (!bot || !(bot.unread > 0) || get().staysUnread || !isMainViewWatched()) return
     bots.change(bot.id, { unread: 0 })
     void markRead(bot.id)
+  }
+
+  /** Whoever has read on another device or in another window what they came back for reads on here. */
+  function endMark() {
+    if (!hasUnread()) set({ staysUnread: false })
   }
 
   /** On a phone the composer goes out of sight together with its conversation. The microphone must not stay on. */
@@ -110,6 +117,7 @@ export function followPlace(conversations: Conversations) {
     return [section === 'bots' && selected, messageTarget]
   }, readConversation)
   follow(() => [bots.get().list], readNewMessages)
+  follow(() => [hasUnread()], endMark)
   follow(() => [app.get().section, app.get().pane, isMobileComposerOpen()], endDictation)
   follow(() => [conversationOnView(app.get())], tellView)
   // The picker stands beside what it was opened from.

@@ -14,6 +14,7 @@ const { BotList } = await import('./bot-list.tsx')
 
 const onSelect = vi.fn()
 const onError = vi.fn()
+const onMarkOpen = vi.fn()
 const entry = (name: string) => page.getByRole('button', { name, exact: false })
 const names = () =>
   [...document.querySelectorAll('.bot-list li:not([inert]) .name')].map(({ textContent }) => textContent)
@@ -35,6 +36,7 @@ async function showList(start: Bot[], drafts: Record<string, string> = {}) {
             onSelect={onSelect}
             onError={onError}
             onNew={() => {}}
+            onMarkOpen={onMarkOpen}
           />
         )
       }}
@@ -50,6 +52,7 @@ async function choose(bot: string, item: string) {
 beforeEach(() => {
   onSelect.mockReset()
   onError.mockReset()
+  onMarkOpen.mockReset()
 })
 
 test('shows pinned bots first, a line of each conversation, and no hidden bot', async () => {
@@ -93,6 +96,11 @@ test('pins and marks only what the service accepted', async () => {
   await expect.element(page.getByLabelText('Unread activity')).toBeVisible()
   await choose('Ann', 'Mark as Read')
   await expect.poll(() => document.querySelector('.unread-dot')).toBeNull()
+
+  expect(onMarkOpen).not.toHaveBeenCalled()
+  await service.next('POST /bots/:bot/unread', { status: 403 })
+  await choose('Bea', 'Mark as Unread')
+  await expect.poll(() => onMarkOpen.mock.calls).toEqual([[true], [false]])
 })
 
 test('renames a bot; a refusal keeps the dialog and what was typed', async () => {

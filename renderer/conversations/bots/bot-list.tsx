@@ -86,8 +86,11 @@ export function BotList({
   }
 
   function mark(bot: Bot, unread: 0 | 1) {
-    if (bot.id === selected) onMarkOpen?.(unread > 0)
     const request = api(requestPath('bots', bot.id, unread ? 'unread' : 'read'), 'POST')
+    if (bot.id === selected) {
+      onMarkOpen?.(unread > 0)
+      request.catch(() => onMarkOpen?.(false))
+    }
     return change(
       bot,
       request.then(() => ({ unread })),
