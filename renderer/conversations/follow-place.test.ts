@@ -52,6 +52,7 @@ test('an open conversation that its reader marks as unread stays so until they c
   expect(bots.find('old')?.unread).toBe(1)
   expect(countOf('POST /bots/old/read')).toBe(before)
   app.go({ selected: 'old' })
+  expect(bots.find('old')?.unread).toBe(0)
   expect(countOf('POST /bots/old/read')).toBe(before + 1)
 })
 

@@ -74,8 +74,11 @@ export function followPlace(conversations: Conversations) {
     set({ staysUnread: false })
     const { section, selected } = app.get()
     if (section !== 'bots' || !selected || !account.id) return
-    // Its transcript would else stand where it was left.
-    if (bots.find(selected)?.unread) pinTranscript()
+    if (hasUnread()) {
+      // Its transcript would else stand where it was left.
+      pinTranscript()
+      bots.change(selected, { unread: 0 })
+    }
     void markRead(selected)
   }
 
