@@ -20,6 +20,7 @@ test.each([
   '````md\n```js\nrun()\n```\n````\n\nAfter',
   'Q&A -> 3 < 5 > 2, `a &amp; b` and &amp;copy;\n\n```\n&lt; &amp;\n```',
   'Took &lt;2 s: **done** -> next',
+  '[Q&A](https://example.com/?a=1&amp;b=2 "R&amp;D") grew by 5% > 3%, \\``&amp;`\n\n- &gt; no quote',
   '- One\n  - &nbsp;\n  - Two\n\n1. One\n   1. &nbsp;',
   '- One\n\n- [ ] Two  \n  more\n- [ ] \n- [x] Three\n\n  below\n\n- Four',
 ])('writes back what it read: %j', (text) => {

@@ -49,8 +49,23 @@ function write(markdown: MarkdownManager, parts: JSONContent[]) {
     .trimEnd()
 }
 
-/** A backslash with its sign, code, or a sign in the way that HTML needs it. */
-const signs = /\\.|(?<!`)(`+)(?!`).*?(?<!`)\1(?!`)|&amp;(?!#?\w+;)|&lt;(?= )|(?<=\S|[\p{L}\p{N}] )&gt;/gisu
+/** What stays as it is, and the signs that HTML would need, but that mean nothing there. */
+const signs = new RegExp(
+  [
+    // A backslash with its sign
+    /\\./,
+    // Code
+    /(`+)(?!`).*?(?<!`)\1(?!`)|`+/,
+    // A link's address and title
+    /\]\((?:[^\s()]|\([^\s()]*\))*(?: "(?:\\.|[^"\\])*")?\)/,
+    /&amp;(?!#?\w+;)|&lt;(?= )/,
+    // Not where it would begin a quote
+    /(?<=\S|[^\s\-.\]>] )&gt;/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'gis',
+)
 const freed: Record<string, string> = { '&amp;': '&', '&lt;': '<', '&gt;': '>' }
 
 /** Who searches for "Q&A", or gets it as plain text, knows no "Q&amp;A". */
