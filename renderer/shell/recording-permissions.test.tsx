@@ -13,11 +13,14 @@ await signInPage()
 const { meetings } = await import('#renderer/meetings/meetings.ts')
 const { RecordingPermissions } = await import('./recording-permissions.tsx')
 
-test('offers to start the recording that lacked a permission, unless that runs already', async () => {
+test('offers to start the recording that lacked a permission, unless that has run already', async () => {
   meetings().set({ recordingPermissions: 'start' })
   mount(<RecordingPermissions />)
   await expect.element(page.getByRole('button', { name: 'Start recording' })).toBeEnabled()
   tell({ phase: 'recording' })
+  await expect.element(page.getByRole('button', { name: 'Done' })).toBeEnabled()
+  tell({ phase: 'idle' })
+  await expect.element(page.getByRole('button', { name: 'Start recording' })).not.toBeInTheDocument()
   await page.getByRole('button', { name: 'Done' }).click()
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
