@@ -35,6 +35,7 @@ const pageLibraries = [
   'marked',
   'mdast-util-gfm',
   'micromark',
+  'micromark-core-commonmark',
   'micromark-extension-gfm',
   'micromark-util-subtokenize',
   'node-diff3',

@@ -1,4 +1,5 @@
 import { parse, preprocess } from 'micromark'
+import { blockQuote, list, setextUnderline } from 'micromark-core-commonmark'
 import { gfm } from 'micromark-extension-gfm'
 import { subtokenize } from 'micromark-util-subtokenize'
 
@@ -15,26 +16,30 @@ const itemInItem = /[-+*.)][ \t]+\S/
 const underline = /^ {0,3}(?:=+|-+)[ \t]*$/
 const mostEndings = 2_000
 const mostLines = 2_000
+/** About two seconds */
+const mostRereading = 50_000_000
+/** Marks inside of code match nothing. */
+const code = /(?<![\\`])(`+)[^`]+\1(?!`)/g
+
+let lastEndless = ''
 
 /**
  * Whether reading a text as markdown would keep the page busy for minutes, or fail. Bots repeat whatever a hostile mail
  * made them, in messages and notes alike.
  */
 export function isEndless(text: string) {
-  return (
-    deep.test(text) ||
-    punctuation.test(text) ||
-    hasEndlessLines(text) ||
-    hasEndlessTable(text) ||
-    hasEndlessParagraph(text)
-  )
+  if (deep.test(text) || punctuation.test(text) || hasEndlessTable(text)) return true
+  const hasManyMarks = text.split(/\n\s*\n/).some((part) => countMarks(part) > mostMarks)
+  if (!hasManyMarks && !hasManyEndings(text)) return false
+  // Finding out took its time, and a text doesn't get better by going on, as it does while its bot writes.
+  if (lastEndless && text.startsWith(lastEndless)) return true
+  if (!hasEndlessBlocks(text)) return false
+  lastEndless = text
+  return true
 }
 
-/**
- * Where a quote, an item or an underlined heading ends, all that was read is gone through, and for each further line of
- * an item those before it.
- */
-function hasEndlessLines(text: string) {
+/** Quotes, items and underlined headings that end, or go on for long. Code may only look like them. */
+function hasManyEndings(text: string) {
   let endings = 0
   let begun = ''
   let isInside = false
@@ -52,21 +57,65 @@ function hasEndlessLines(text: string) {
   })
 }
 
-/** Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others. */
-function hasEndlessParagraph(text: string) {
-  if (text.split(/\n\s*\n/).every((part) => countMarks(part) <= mostMarks)) return false
-  // It may be a long table, list or piece of code: only its blocks are read here, which is quick.
-  const events = parse({ extensions: [gfm()] })
-    .document()
-    .write(preprocess()(text, undefined, true))
-  subtokenize(events)
-  let marks = 0
-  return events.some(([kind, token]) => {
-    if (kind !== 'enter' || token.contentType !== 'text') return false
-    const line = text.slice(token.start.offset, token.end.offset)
-    marks = countMarks(line) + (token.previous ? marks : 0)
-    return marks > mostMarks
+/** Only the blocks of a text are read here, which is quick, or given up. */
+function hasEndlessBlocks(text: string) {
+  const tooLong = new Error('This text takes too long to read.')
+  let reread = 0
+  const countRereading = (events: number) => {
+    reread += events
+    if (reread > mostRereading) throw tooLong
+  }
+  try {
+    const events = parse({ extensions: [gfm(), countedBlocks(countRereading)] })
+      .document()
+      .write(preprocess()(text, undefined, true))
+    subtokenize(events)
+    // Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others.
+    let marks = 0
+    return events.some(([kind, token]) => {
+      if (kind !== 'enter' || token.contentType !== 'text') return false
+      const line = text.slice(token.start.offset, token.end.offset)
+      marks = countMarks(line) + (token.previous ? marks : 0)
+      return marks > mostMarks
+    })
+  } catch (error) {
+    if (error === tooLong) return true
+    throw error
+  }
+}
+
+/**
+ * Where a quote, an item or an underlined heading ends, all that was read is gone through, and for each line that goes
+ * on with their paragraph without being marked, those before it.
+ */
+function countedBlocks(count: (events: number) => void): ReturnType<typeof gfm> {
+  const counted = (container: typeof list): typeof list => ({
+    ...container,
+    exit(effects) {
+      count(this.events.length)
+      container.exit?.call(this, effects)
+    },
   })
+  const heading: typeof list = {
+    ...setextUnderline,
+    resolveTo(events, context) {
+      count(events.length)
+      return setextUnderline.resolveTo?.(events, context) ?? events
+    },
+  }
+  let unmarked = 0
+  const otherLine: typeof list = {
+    tokenize(_effects, _ok, nok) {
+      unmarked = this.parser.lazy[this.now().line - 1] ? unmarked + 1 : 0
+      count(unmarked)
+      return nok
+    },
+  }
+  const items = Object.fromEntries(Array.from('*+-0123456789', (sign) => [sign.charCodeAt(0), counted(list)]))
+  return {
+    document: { ...items, ['>'.charCodeAt(0)]: counted(blockQuote), null: otherLine },
+    flow: { ['-'.charCodeAt(0)]: heading, ['='.charCodeAt(0)]: heading },
+  }
 }
 
 /** Every row gets all columns of its table, however few of its cells are written. */
@@ -83,4 +132,4 @@ function hasEndlessTable(text: string) {
   return missing > mostMissingCells
 }
 
-const countMarks = (text: string) => text.split(/[*_~`\]<]/).length - 1
+const countMarks = (text: string) => text.replace(code, '').split(/[*_~`\]<]/).length - 1

@@ -45,6 +45,14 @@ test('code, tables and lists are drawn however long they are', () => {
   expect(isEndless(table)).toBe(false)
   expect(isEndless(`\`\`\`\n${`${'|'.repeat(80)}\nbuilt\n`.repeat(500)}\`\`\``)).toBe(false)
 
+  const diff = '- old\n+ new\n> quoted\n===\nother\n---\n'.repeat(1_000)
+  expect(
+    mount(<Markdown>{`- one\n\`\`\`\n${diff}\`\`\``}</Markdown>).place.querySelector('code')?.textContent,
+  ).toBe(diff)
+  expect(isEndless('- One\n\n  more\n\n'.repeat(2_100))).toBe(false)
+  expect(isEndless('One\n\n---\n\n'.repeat(2_100))).toBe(false)
+  expect(isEndless('`one.ts` and `two.ts`\n'.repeat(600))).toBe(false)
+
   const data = '{"a":[1,2]},'.repeat(1_000)
   expect(
     mount(<Markdown>{`\`\`\`\n${data}\n\`\`\``}</Markdown>).place.querySelector('code')?.textContent,
