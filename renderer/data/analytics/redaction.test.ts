@@ -21,6 +21,11 @@ it.each([
     `<video src="https://a.example/Ada's%20call%20(1).mp4" controls>`,
   ],
   [
+    'keys in brackets, which stay closed',
+    `(see https://a.example/b?x=1), url(https://a.example/b?x=1); url('https://a.example/b?as=(1).png&x=1') https://a.example/b?as=(1)`,
+    `(see https://a.example/b), url(https://a.example/b); url('https://a.example/b') https://a.example/b`,
+  ],
+  [
     'path names',
     { $prev_pathname: '/home/ada', pathname: null },
     { $prev_pathname: '/desktop', pathname: '/desktop' },

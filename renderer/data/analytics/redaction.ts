@@ -5,8 +5,12 @@ type Settings = Pick<BuildSettings, 'webAppUrl' | 'analyticsProjectUrl'>
 export const entryPath = '/desktop'
 
 const localFile = /file:\/\/[^\s"'<>)]*/gi
-/** Whoever has the whole address of a stored file can read it. The file's name may hold single quotes and brackets. */
-const keyOfAddress = /(https?:\/\/[^\s"<>?#]*)[?#][^\s"<>]*/gi
+/**
+ * Whoever has the whole address of a stored file can read it. The file's name may hold single quotes and brackets. A
+ * last bracket that wasn't opened there closes the text around the address.
+ */
+const keyOfAddress =
+  /(https?:\/\/[^\s"<>?#]*)[?#](?:\([^\s"<>()]*\)|[^\s"<>])*?(?=(?:'?\){1,3}[.,:;]?)?(?:[\s"<>]|$))/gi
 /** The user's photos, and what a bot's browser shows. Drawings are the app's own icons. */
 const picture = /data:image\/(?!svg)[^\s"'<>)]*/gi
 const sessionIdForm = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
