@@ -135,9 +135,10 @@ function RecordingMethod({ settings }: { settings: Settings }) {
 
   function choose(recording_method: 'desktop' | 'invite') {
     void settings.changeRecording(
+      { recording_method },
       isMobileBrowser
         ? mobileRecordingPreferences(recording_method)
-        : { recording_method, auto_detect_meetings: true, auto_record_calendar: true },
+        : { auto_detect_meetings: true, auto_record_calendar: true },
     )
   }
 
@@ -181,11 +182,10 @@ function AutoRecord({ settings }: { settings: Settings }) {
         disabled={!preferences}
         pending={isBusy}
         onChange={(auto_record) =>
-          void settings.changeRecording({
-            auto_record,
-            auto_detect_meetings: true,
-            auto_record_calendar: true,
-          })
+          void settings.changeRecording(
+            { auto_record },
+            { auto_detect_meetings: true, auto_record_calendar: true },
+          )
         }
       />
     </SettingsRow>

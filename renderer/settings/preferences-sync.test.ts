@@ -102,6 +102,9 @@ test('what the service has instead of a choice counts', async () => {
   answers['PATCH /settings'] = () => ({ ...Object.assign(stored, { theme: 'dark' }) })
   await expect(save({ theme: 'light' })).rejects.toThrow('Something went wrong. Please try again.')
   expect(document.documentElement.dataset.theme).toBe('dark')
+  // The zone is the same, and was to follow the device from now on.
+  const following = save({ timezone: 'Asia/Tokyo', timezone_mode: 'system' })
+  await expect(following).rejects.toThrow('Something went wrong. Please try again.')
 })
 
 test('a choice to follow the system counts also where the record then leaves it out', async () => {

@@ -48,10 +48,10 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
     if (change.app_language) await fetchLanguage(change)
     const before = store.getState().preferences
     if (!before || signal.aborted) return
-    const patch = change.app_language ? { ...change, ...replyLanguage(change) } : change
+    const along = change.app_language ? replyLanguage(change) : {}
     await during(async () => {
-      await take({ ...before, ...patch })
-      const { stored, failure } = await changeFields(api, '/settings', patch)
+      await take({ ...before, ...change, ...along })
+      const { stored, failure } = await changeFields(api, '/settings', change, along)
       signal.throwIfAborted()
       if (!failure) return
       await take(stored ?? before)

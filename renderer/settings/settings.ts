@@ -92,11 +92,11 @@ export function createSettings(app: App) {
     return refresh()
   }
 
-  /** How meetings are recorded. Only what the service has taken is shown. */
-  function changeRecording(patch: RecordingPreferences) {
+  /** How meetings are recorded, and what goes along with that. Only what the service has taken is shown. */
+  function changeRecording(choice: RecordingPreferences, along?: RecordingPreferences) {
     return run(async () => {
       await recordingReader.during(async () => {
-        const { stored, failure } = await changeFields(api, '/recording-preferences', patch)
+        const { stored, failure } = await changeFields(api, '/recording-preferences', choice, along)
         if (stored) showRecording(stored)
         if (failure) throw failure
       })

@@ -36,18 +36,19 @@ type Outcome<Fields> = {
 }
 
 /**
- * Changes some fields of a record: first what its user has chosen, then what goes along with that, where the service may
- * know better. A choice that the answer doesn't have may not be saved, and what got no answer may have arrived: then the
- * record itself tells.
+ * Changes what a record's user has chosen, and what goes along with that, where the service may know better. A choice
+ * that the answer doesn't have may not be saved, and what got no answer may have arrived: then the record itself tells.
  */
 export async function changeFields<Fields extends object>(
   api: Api,
   path: string,
-  fields: Fields,
+  choice: Fields,
+  along: Partial<Fields> = {},
   method = 'PATCH',
 ): Promise<Outcome<Fields>> {
   const options = { timeoutMs: timeLimits.setting }
-  let wanted = Object.entries(fields).slice(0, 1)
+  const fields = { ...choice, ...along }
+  let wanted: object = choice
   let failure: unknown = new Error('Something went wrong. Please try again.')
   try {
     const stored = await api<Fields | null>(path, method, fields, options)
@@ -57,15 +58,15 @@ export async function changeFields<Fields extends object>(
     if (status !== undefined && status < 500) return { failure: error }
     const reason = isLate(error) ? LATE_MESSAGE : BACKEND_CONNECTION_ERROR
     failure = status === undefined ? new Error(reason, { cause: error }) : error
-    wanted = Object.entries(fields)
+    wanted = fields
   }
   const stored = await api<Fields | null>(path, 'GET', undefined, options).catch(() => null)
   return hasFields(stored, wanted) ? { stored } : { stored, failure }
 }
 
-function hasFields(record: object | null, fields: [name: string, value: unknown][]) {
+function hasFields(record: object | null, fields: object) {
   if (!record) return false
   const known = new Map<string, unknown>(Object.entries(record))
   // The record may leave out what follows the system.
-  return fields.every(([name, value]) => (known.get(name) ?? 'system') === value)
+  return Object.entries(fields).every(([name, value]) => (known.get(name) ?? 'system') === value)
 }

@@ -132,6 +132,18 @@ test('a service that keeps only the step holds nobody up', async () => {
   expect([step(), error()]).toEqual(['automatic', ''])
 })
 
+test('a computer is set up only once the service has the choice against recording by itself', async () => {
+  const { open, answers, preferences } = startService({ completed: true })
+  answers['PATCH /recording-preferences'] = ({ recording_method }: MeetingOnboardingState) => ({
+    ...Object.assign(preferences, { recording_method }),
+  })
+  const { store, goOn, step, error } = await open({ where: 'replay' })
+  await goOn()
+  store.setState({ automatic: false })
+  await goOn()
+  expect([step(), error()]).toEqual(['automatic', 'Something went wrong. Please try again.'])
+})
+
 test('a hand-over that fails is repeated alone, and never runs twice at once', async () => {
   const { open, requests } = startService({ completed: false, step: 'calendar' })
   const handOver = Promise.withResolvers<void>()

@@ -95,23 +95,27 @@ export function createOnboarding(options: OnboardingOptions) {
   async function save(next: OnboardingStep | 'complete', change: MeetingOnboardingState = {}) {
     const { record, method, automatic } = get()
     if (isReplay) {
-      const preferences = onboardingRecordingPreferences(method, automatic)
-      const { failure } = await changeFields(api, '/recording-preferences', preferences)
+      const { failure } = await changeFields<RecordingPreferences>(
+        api,
+        '/recording-preferences',
+        { recording_method: method, auto_record: automatic },
+        onboardingRecordingPreferences(method, automatic),
+      )
       if (failure) throw failure
       if (next === 'complete' || next === 'calendar') return finish()
       saveDesktopSetupStep(owner, next)
       return set({ record: { ...record, step: next } })
     }
     const answers: MeetingOnboardingState = {
-      step: next,
       auto_record: automatic,
       recording_method: method,
       calendar_skipped: record?.calendar_skipped ?? true,
       ...change,
     }
-    const { stored, failure } = await changeFields(
+    const { stored, failure } = await changeFields<MeetingOnboardingState>(
       api,
       '/meeting-onboarding',
+      { step: next },
       answers,
       next === 'complete' ? 'POST' : 'PATCH',
     )
