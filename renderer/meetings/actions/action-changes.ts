@@ -136,6 +136,8 @@ export function createActionChanges({ account, fail }: App) {
           // The service has its own way to write the person's name.
           const { assignee: _, ...wished }: Changes = choice
           if (holds(newest, wished)) return valuesOf(newest, choice)
+          // What somebody else has chosen meanwhile stays.
+          if (!holds(newest, valuesOf(action, wished))) throw error
           // It was lost on its way, and the service can be reached again.
           await send()
         }

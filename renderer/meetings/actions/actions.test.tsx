@@ -114,6 +114,19 @@ test('ticks an action although the first request was lost on its way', async () 
   await expect.element(box(title)).toBeChecked()
 })
 
+test('leaves an action to whom somebody else gave it before a lost choice can be repeated', async () => {
+  const [action, ...others] = await stored()
+  const people = others.map(({ assignee_person_id: id }) => id)
+  const [wished, chosen] = new Set(people.filter((id) => id !== action?.assignee_person_id))
+  if (!action || !wished || !chosen) throw new Error('Too few people have something to do')
+  // The page doesn't know it yet.
+  await api(`/action-items/${action.id}`, 'PATCH', { assignee_person_id: chosen })
+  await service.next('PATCH /action-items/:id', { drop: 'request' })
+  const choice = meetings().actions.choose(action, { assignee: '', assignee_person_id: wished })
+  await expect(choice).rejects.toThrow()
+  expect((await stored()).find(({ id }) => id === action.id)?.assignee_person_id).toBe(chosen)
+})
+
 test('takes a tick back that was refused, and puts a removed action back in its place', async () => {
   mount(screen)
   const title = 'Get back to Elena about gift cards'
