@@ -9,13 +9,15 @@ type DatePickerButtonProps = {
   disabled?: boolean
   /** What the button shows. */
   children: ReactNode
+  /** A date that is typed goes through several others before it is whole. */
   onChange: (date: string, isTyped: boolean) => void
-  onLeave?: () => void
+  /** Nothing more is being typed. */
+  onDone?: () => void
 }
 
 /** A date in the user's own words that opens the system's date picker. */
 export function DatePickerButton(props: DatePickerButtonProps) {
-  const { value, children, onChange, onLeave, label, ...rest } = props
+  const { value, children, onChange, onDone, label, ...rest } = props
   const input = useRef<HTMLInputElement>(null)
   const isTyped = useRef(false)
   // Not a controlled field: that would wipe out every half-typed date.
@@ -36,9 +38,14 @@ export function DatePickerButton(props: DatePickerButtonProps) {
         aria-label={label}
         {...rest}
         // Firefox opens it only for a press on an icon of its own, which nobody sees here. Only users may open it.
-        onClick={({ isTrusted, currentTarget }) => isTrusted && currentTarget.showPicker()}
-        onKeyDown={({ key }) => {
-          isTyped.current = /^(\p{N}|Arrow)/u.test(key)
+        onClick={({ isTrusted, currentTarget }) => {
+          isTyped.current = false
+          if (isTrusted) currentTarget.showPicker()
+        }}
+        onKeyDown={({ key, altKey }) => {
+          // With Alt an arrow opens the picker.
+          isTyped.current = !altKey && /^(\p{N}|Arrow)/u.test(key)
+          if (key === 'Enter') onDone?.()
         }}
         onChange={({ target }) => {
           if (target.validity.valid) onChange(target.value, isTyped.current)
@@ -48,7 +55,7 @@ export function DatePickerButton(props: DatePickerButtonProps) {
         onBlur={({ currentTarget }) => {
           currentTarget.removeAttribute('data-tabbed')
           showValue()
-          onLeave?.()
+          onDone?.()
         }}
       />
     </span>

@@ -129,13 +129,13 @@ export function publish(entry: DraftEntry, changes: Partial<InlineDraft>) {
   for (const listener of [...entry.listeners]) listener()
 }
 
-export function changeDraft(entry: DraftEntry, text: string, autoSave = true) {
+export function changeDraft(entry: DraftEntry, text: string, autoSave = true, delay = autosaveDelay) {
   entry.savesItself = autoSave
   // What is typed now waits until its user asks for it to be saved.
   if (!autoSave) entry.isHeldUp = false
   publish(entry, { text, saved: false, ...(entry.isOptimistic && { error: '' }) })
   clearTimeout(entry.timer)
-  if (autoSave && !entry.state.error) entry.timer = setTimeout(() => void flush(entry), autosaveDelay)
+  if (autoSave && !entry.state.error) entry.timer = setTimeout(() => void flush(entry), delay)
 }
 
 /** Gives up what was typed for the caller's value, unless it is just being saved. */

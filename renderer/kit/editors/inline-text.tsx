@@ -21,6 +21,9 @@ type InlineTextProps = {
   placeholderIcon?: ReactNode
 }
 
+/** In milliseconds: between the month and the day some look into their calendar. */
+const timeToTypeDate = 10_000
+
 /** One line of a record, or one date, edited where it stands. */
 export function InlineText(props: InlineTextProps) {
   useLocale()
@@ -56,10 +59,10 @@ function Field({
           title={title}
           // Every digit makes another date, and that could take the field out of a filtered list.
           onChange={(date, isTyped) => {
-            draft.change(date)
+            draft.change(date, true, timeToTypeDate)
             if (!isTyped) void draft.flush()
           }}
-          onLeave={() => void draft.flush()}
+          onDone={() => void draft.flush()}
         >
           {draft.text ? (
             displayValue(draft.text)

@@ -67,7 +67,8 @@ export function useInlineDraft(
       return entry
     }
     return {
-      change: (text: string, autoSave = true) => changeDraft(bound(), text, autoSave),
+      change: (text: string, autoSave?: boolean, delay?: number) =>
+        changeDraft(bound(), text, autoSave, delay),
       flush: (force = false) => flush(bound(), false, force),
       retry: () => retryDraft(bound()),
       reset: () => resetDraft(entry, latestValue.current),
