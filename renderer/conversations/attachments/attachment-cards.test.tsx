@@ -95,12 +95,13 @@ test('of a huge picture only copies are shown, also after one couldn’t be made
   expect((large.element() as HTMLImageElement).naturalWidth).toBe(4096)
 })
 
-test('a drawing that was not finished when the page ended is not begun again', async () => {
+test('a drawing over which the page ended twice is not begun again, and after once it is', async () => {
   const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
   await session.service.next('GET /files/download', { body: { url } }, 3)
   const drawing = (name: string) => ({ name, path: `ada/${name}`, size: 9, mimeType: 'image/svg+xml' })
   const mark = 'unfinished-drawing:ada/Trap.svg'
-  localStorage.setItem(mark, 'true')
+  localStorage.setItem(mark, '2')
+  localStorage.setItem('unfinished-drawing:ada/Chart.svg', '1')
   onTestFinished(() => localStorage.removeItem(mark))
   const { place, render } = mount(<AttachmentCards chat items={[drawing('Trap.svg')]} />)
   const asked = async () =>
@@ -111,7 +112,25 @@ test('a drawing that was not finished when the page ended is not begun again', a
 
   render(<AttachmentCards chat items={[drawing('Chart.svg')]} />)
   await expect.poll(() => place.querySelector('img')?.src).toContain('data:image/webp')
-  expect(Object.keys(localStorage).filter((key) => key.startsWith('unfinished-drawing:'))).toEqual([mark])
+  expect(unfinishedDrawings()).toEqual([mark])
+})
+
+const unfinishedDrawings = () =>
+  Object.keys(localStorage).filter((key) => key.startsWith('unfinished-drawing:'))
+
+test('a page that ends while it copies drawings leaves at most the one unfinished that it is busy with', async () => {
+  const url = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>'
+  await session.service.next('GET /files/download', { body: { url } }, 3)
+  const drawing = (name: string) => ({ name, path: `ada/${name}`, size: 8, mimeType: 'image/svg+xml' })
+  const atOnce: number[] = []
+  const { setItem } = Storage.prototype
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, ...item) {
+    setItem.apply(this, item)
+    atOnce.push(unfinishedDrawings().length)
+  })
+  const { place } = mount(<AttachmentCards chat items={['Plan.svg', 'Map.svg', 'Logo.svg'].map(drawing)} />)
+  await expect.poll(() => place.querySelectorAll('img[src^="data:image/webp"]').length).toBe(3)
+  expect(Math.max(...atOnce)).toBe(1)
 })
 
 test('a picture that can’t be read has its icon among those to step through', async () => {

@@ -4,6 +4,7 @@ import { deviceMemory } from '#renderer/data/device-memory.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { copyPicture, openPicture } from '#renderer/data/picture-copy.ts'
+import { createSlots } from '#renderer/data/slots.ts'
 import { t } from '#renderer/data/texts.ts'
 import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
@@ -18,18 +19,39 @@ type Thumbnail = {
   height: number
 }
 
+/** One at a time, so that it is known over which the page hangs: the others there are harmless. */
+const inTurn = createSlots(1)
+
 /**
- * Set while a drawing is drawn for the first time. No look at it finds every one that takes for ever, and one that did is
- * never drawn again: its conversation would hang each time it is opened.
+ * Opens or copies a drawing. No look at it finds every one that takes for ever. So one over which the page has ended twice
+ * is left alone: its conversation would hang each time it is opened.
  */
-const unfinishedDrawing = (path: string) => deviceMemory<true>(`unfinished-drawing:${path}`)
+function workOnDrawing<Result>(path: string, work: () => Promise<Result>) {
+  const { read, write, forget } = deviceMemory<number>(`unfinished-drawing:${path}`)
+  return inTurn(async () => {
+    const tries = read() ?? 0
+    if (tries > 1) return null
+    write(tries + 1)
+    // A page that hangs doesn't hear that it is closed.
+    addEventListener('pagehide', forget)
+    try {
+      // Some browsers keep what was written only once the page has a moment.
+      await new Promise((resolve) => setTimeout(resolve))
+      return await work()
+    } finally {
+      removeEventListener('pagehide', forget)
+      forget()
+    }
+  })
+}
 
 /** The address of a stored picture. Drawings are read first: some would keep the page busy for ever. */
 export async function pictureAddress({ path, name, mimeType }: ShownAttachment) {
   const address = await viewingAddress(path)
   if (!/svg/i.test(mimeType || name)) return address
-  const answer = unfinishedDrawing(path).read() ? undefined : await fetchFile(address)
-  if (!answer?.ok || !(await openPicture(await answer.blob())))
+  const answer = await fetchFile(address)
+  const drawing = answer?.ok && (await answer.blob())
+  if (!drawing || !(await workOnDrawing(path, () => openPicture(drawing))))
     throw new Error(t('Could not load this file.'))
   return address
 }
@@ -40,15 +62,9 @@ async function loadFileThumbnailWithSize(path: string): Promise<Thumbnail> {
   if (!answer?.ok) throw new Error(t('Could not load thumbnail.'))
   const picture = await answer.blob()
   if (!picture.type.startsWith('image/svg')) return makeThumbnail(picture)
-  const { read, write, forget } = unfinishedDrawing(path)
-  if (read()) throw new Error(t('Could not create thumbnail.'))
-  write(true)
-  // A page that hangs doesn't hear that it is closed.
-  addEventListener('pagehide', forget)
-  return makeThumbnail(picture).finally(() => {
-    removeEventListener('pagehide', forget)
-    forget()
-  })
+  const thumbnail = await workOnDrawing(path, () => makeThumbnail(picture))
+  if (!thumbnail) throw new Error(t('Could not create thumbnail.'))
+  return thumbnail
 }
 
 export async function makeThumbnail(picture: Blob, maxEdge = 1280): Promise<Thumbnail> {
