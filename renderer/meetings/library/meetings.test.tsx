@@ -106,12 +106,13 @@ test('copies notes as they stand there, and how they look', async () => {
 test.each(['a link', 'one of several'])(
   'Back leads from a meeting to the message that named it: %s',
   async (way) => {
+    const [id = '', another = ''] = (await app().account.api<Meeting[]>('/meetings')).map(({ id }) => id)
     await openMeetings()
     app().go({ section: 'bots', selected: 'a bot' })
-    if (way === 'a link') app().openReference({ kind: 'meeting', id: 'a meeting' })
+    if (way === 'a link') app().openReference({ kind: 'meeting', id })
     else {
-      app().set({ referenceGroup: { kind: 'meetings', ids: ['a meeting', 'another'] } })
-      openMeeting('a meeting')
+      app().set({ referenceGroup: { kind: 'meetings', ids: [id, another] } })
+      openMeeting(id)
     }
     await expect.element(page.getByRole('button', { name: 'Back to meetings' })).toBeVisible()
     await expect.poll(() => history.state?.screens).toBe(1)
