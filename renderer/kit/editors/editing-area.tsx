@@ -117,18 +117,13 @@ function showText(editor: Editor, text: string, isPlain: boolean) {
   editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
 }
 
-/**
- * The editor scrolls its caret to the edge, where the composer covers it, and perhaps why the text couldn't be saved.
- * The browser keeps to `scroll-padding`.
- */
+/** The editor scrolls its caret to the edge, where the composer covers it. The browser keeps to `scroll-padding`. */
 function uncoverCaret(view: EditorView) {
   const caret = view.coordsAtPos(view.state.selection.head)
   const mark = document.createElement('div')
   const marginTop = `${caret.top - view.dom.getBoundingClientRect().bottom}px`
   const height = `${caret.bottom - caret.top}px`
-  const failure = view.dom.closest('.meeting-editor')?.querySelector<HTMLElement>('.save-state.failed')
-  const scrollMargin = `8px 8px ${8 + (failure?.offsetHeight ?? 0)}px`
-  Object.assign(mark.style, { position: 'absolute', marginTop, height, scrollMargin })
+  Object.assign(mark.style, { position: 'absolute', marginTop, height, scrollMargin: '8px' })
   view.dom.after(mark)
   mark.scrollIntoView({ block: 'nearest' })
   mark.remove()

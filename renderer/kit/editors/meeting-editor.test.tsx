@@ -270,24 +270,6 @@ test('refuses to save too much, keeps it, and lets the user discard it', async (
   expect(save).not.toHaveBeenCalled()
 })
 
-test('says why a long text couldn’t be saved below the line that is written', async () => {
-  const save = () => Promise.reject(new Error('Out of order.'))
-  mount(
-    <div style={{ position: 'fixed', inset: '0 0 auto', height: 300, overflow: 'auto' }}>
-      <MeetingEditor draftKey="long" value={'Line\n\n'.repeat(50)} label="Notes" save={save} />
-    </div>,
-  )
-  await notes.click({ position: { x: 5, y: 5 } })
-  await userEvent.keyboard('x')
-  await vi.advanceTimersByTimeAsync(800)
-  const failure = page.getByRole('alert')
-  await expect.element(failure).toBeVisible()
-  expect(failure.element().getBoundingClientRect().bottom).toBeLessThan(300)
-  await userEvent.keyboard('{Enter}'.repeat(12))
-  const line = notes.element().children[12]?.getBoundingClientRect()
-  expect(line?.bottom).toBeLessThan(failure.element().getBoundingClientRect().top)
-})
-
 const Later = ({ text }: { text: Promise<string> }) => <p>{use(text)}</p>
 
 test('can be written in when the page around it is shown a moment later', async () => {
