@@ -43,7 +43,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   let remembered: Promise<Bot[] | undefined> | undefined
   let isRefreshing = false
   let followUp: FollowUp | null = null
-  let isDeleting = false
+  let isLeaving = false
   /** A refresh has failed since everything was last read, and probably whatever else the page was to read. */
   let hasFailed = false
   /** Bots made while a refresh runs: its answer may be older than they are. */
@@ -58,7 +58,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
 
   /** Refreshes every bot, or only those with the given ids. */
   async function refresh(ids?: string[]): Promise<void> {
-    if (isDeleting || !owner || signal.aborted) return
+    if (isLeaving || !owner || signal.aborted) return
     if (isRefreshing) {
       followUp = ids && followUp !== 'full' ? new Set([...(followUp ?? []), ...ids]) : 'full'
       return
@@ -69,11 +69,12 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
     try {
       const isAllowed = await check({ isFull: !ids })
       if (!isAllowed) set({ isReady: false })
-      if (!isAllowed || isDeleting) return
+      if (!isAllowed || isLeaving) return
       // Nobody waits for the device, but what it has read by now is drawn with the workspace instead of after it.
       await Promise.race([remembered?.then(showRemembered), undefined])
       set({ isReady: true })
       const answer = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
+      if (isLeaving) return
       if (ids) {
         set(({ list }) => ({ list: mergeBots(list, ids, answer), isLoaded: true }))
         if (get().isComplete) device.write(owner, [...get().list])
@@ -141,9 +142,9 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
     checkFirst(given: Check) {
       check = given
     },
-    /** While the account is being deleted, nothing may set it up again. */
-    setDeleting(value: boolean) {
-      isDeleting = value
+    /** While the account is being left or deleted, nothing may set it up again, nor bring its bots back. */
+    setLeaving(value: boolean) {
+      isLeaving = value
     },
   }
 }

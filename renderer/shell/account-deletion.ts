@@ -11,7 +11,7 @@ export const accountDeletion = perAccount((account) => {
     account,
     isPaused: firstRun().readDeletion,
     onBusyChange(isBusy) {
-      bots.setDeleting(isBusy)
+      bots.setLeaving(isBusy)
       // Whoever couldn't be told whether the account is going hears of it when the service is back.
       if (!isBusy) bots.refresh().catch(() => {})
     },

@@ -13,9 +13,15 @@ test('a user signs out without a word also when the service can’t be told', as
   const { get, store } = app()
   await expect.poll(() => get().selected).toBeTruthy()
   await service.next('POST /logout', { drop: 'request' })
+  // Closing the cloud browser takes longer than what was still being read.
+  await service.next('POST /computer/disconnect', { hold: true })
+  const read = app().bots.refresh()
   const chosen: unknown[] = []
   onTestFinished(store.subscribe(({ selected }) => chosen.push(selected)))
-  await signOut()
+  const signedOut = signOut()
+  await read
+  await service.release()
+  await signedOut
   expect(await readSession()).toBeNull()
   expect(toast.getToasts()).toEqual([])
   // Nor does another bot's conversation open for the moment that is left.

@@ -9,6 +9,7 @@ const longestBrowserClose = 5_000
 export async function signOut() {
   const { bots, go, fail } = app()
   // The list goes first: out of one that is still there, another bot would be chosen.
+  bots.setLeaving(true)
   bots.empty()
   go({ selected: null })
   const closed = closeBrowser().catch(() => {})
@@ -17,5 +18,6 @@ export async function signOut() {
   // The device is signed out also when the service can't be told.
   if (!error || !(await readSession())) return
   fail(error)
+  bots.setLeaving(false)
   await bots.refresh().catch(fail)
 }
