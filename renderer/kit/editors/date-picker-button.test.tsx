@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { DatePickerButton } from './date-picker-button.tsx'
 
@@ -12,4 +12,20 @@ test('a press on the date opens the picker, also where a browser waits for one o
   )
   await page.getByLabelText('Due date').click()
   expect(showPicker).toHaveBeenCalledOnce()
+})
+
+test('a date that is deleted part by part is gone, and one of which a part is left stays', async () => {
+  const onChange = vi.fn()
+  mount(
+    <DatePickerButton value="2026-03-31" label="Due date" onChange={onChange}>
+      Tuesday
+    </DatePickerButton>,
+  )
+  const field = page.getByLabelText('Due date')
+  await userEvent.keyboard('{Tab}{Backspace}{Tab}{Backspace}{Tab}{Tab}{Tab}')
+  expect(onChange).not.toHaveBeenCalled()
+  await expect.element(field).toHaveValue('2026-03-31')
+  field.element().focus()
+  await userEvent.keyboard('{Backspace}{Tab}{Backspace}{Tab}{Backspace}{Tab}{Tab}')
+  expect(onChange).toHaveBeenCalledExactlyOnceWith('', true)
 })

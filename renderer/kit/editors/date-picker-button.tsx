@@ -54,7 +54,9 @@ export function DatePickerButton(props: DatePickerButtonProps) {
         onKeyUp={({ key, currentTarget }) => key === 'Tab' && currentTarget.setAttribute('data-tabbed', '')}
         onBlur={({ currentTarget }) => {
           currentTarget.removeAttribute('data-tabbed')
-          showValue()
+          // Of a date that is deleted part by part, the browser tells only the first: it is no date any more.
+          if (value && !currentTarget.value && currentTarget.validity.valid) onChange('', true)
+          else showValue()
           onDone?.()
         }}
       />
