@@ -256,18 +256,20 @@ test('what others changed meanwhile leaves the user’s own steps to be undone',
 })
 
 test('refuses to save too much, keeps it, and lets the user discard it', async () => {
-  const { save } = open({ value: 'One', maxLength: 1000 })
+  const { save, render } = open({ value: 'One', maxLength: 1000 })
   await notes.click()
-  await userEvent.keyboard('{End}')
+  await userEvent.keyboard('{End} and two')
+  await vi.advanceTimersByTimeAsync(800)
+  render({ value: 'One and two' })
   paste('x'.repeat(1000))
   await vi.advanceTimersByTimeAsync(800)
   await expect
     .element(page.getByRole('alert'))
     .toHaveTextContent('Keep this under 1,000 characters. Your draft is kept.')
   await page.getByRole('button', { name: 'Discard draft' }).click()
-  await expect.poll(() => notes.element().textContent).toBe('One')
+  await expect.poll(() => notes.element().textContent).toBe('One and two')
   await expect.element(notes).toHaveFocus()
-  expect(save).not.toHaveBeenCalled()
+  expect(save).toHaveBeenCalledExactlyOnceWith('One and two', 'One')
 })
 
 const Later = ({ text }: { text: Promise<string> }) => <p>{use(text)}</p>

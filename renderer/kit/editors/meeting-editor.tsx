@@ -120,6 +120,8 @@ function DraftEditor({
   })
 
   const discard = () => {
+    // What was saved since the editor has the focus stays.
+    flushSync(() => setShownValue(value))
     draft.reset()
     setDiscards((count) => count + 1)
   }
