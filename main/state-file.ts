@@ -27,7 +27,8 @@ export function createStateFile(path: string) {
     write(value: unknown): Promise<void> {
       const text = JSON.stringify(value)
       const write = lastWrite.then(async () => {
-        await writeFile(`${path}.tmp`, text, { mode: 0o600 })
+        // Without the flush, a power cut could leave an empty file in place of the old one.
+        await writeFile(`${path}.tmp`, text, { mode: 0o600, flush: true })
         await rename(`${path}.tmp`, path)
       })
       // A failure is told to whoever wrote; the next write begins all the same.
