@@ -301,6 +301,7 @@ test.each([
   await expect
     .element(dialog.getByText('Could not display this file. Try again or download it.'))
     .toBeVisible()
+  await expect.element(dialog.getByRole('button', { name: 'Download file' })).toBeEnabled()
   expect(frame()).toBeNull()
 })
 

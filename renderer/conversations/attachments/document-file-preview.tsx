@@ -43,7 +43,8 @@ export function DocumentFilePreview({ item, onClose }: { item: ShownAttachment; 
         </div>
         <IconButton
           title={t('Download file')}
-          disabled={preview.phase !== 'ready' || downloading}
+          // What can't be shown can still be downloaded.
+          disabled={preview.phase === 'loading' || downloading}
           onClick={() => void download(item)}
         >
           {downloading ? <LoadingSpinner /> : <Download aria-hidden />}
