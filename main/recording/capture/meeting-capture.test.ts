@@ -149,6 +149,15 @@ test('a helper that dies leaves all that it heard, and the next recording can be
   expect(onUnexpectedStop).toHaveBeenCalledTimes(1)
 })
 
+test('a window that is filmed again shows as filmed, also one that was chosen during the recording', async () => {
+  const { engine, recording, started, told } = await openEngine()
+  await engine.start(recording)
+  started[0]?.stdout?.emit('data', '{"videoRecovered":true,"windowId":6}\n')
+  expect(engine.videoEnabled).toBe(true)
+  expect(told.onVideoStopped).toHaveBeenCalledTimes(1)
+  await engine.stop()
+})
+
 test('the last words of one meeting are transcribed while the next is recorded', async () => {
   const { engine, recording, live, sync, upload } = await openEngine()
   const transcribing = Promise.withResolvers<void>()

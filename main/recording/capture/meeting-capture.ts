@@ -161,8 +161,10 @@ class MeetingCapture extends CommonCapture implements RecordingEngine {
     if (line.source) this.#choose(line.source)
     if (Number.isFinite(line.audioLevel)) onAudioLevel(Math.min(1, Math.max(0, line.audioLevel ?? 0)))
     if (line.captureStatus) onCaptureStatus(line.captureStatus)
-    if (line.videoRecovered && filmed) {
-      this.#source = { ...filmed, windowId: line.windowId || 0 }
+    if (line.videoRecovered) {
+      // Nothing is known of one that was only chosen later, but it is filmed.
+      const known = filmed ?? { sourceKind: 'window', appName: '', windowTitle: '' }
+      this.#source = { ...known, windowId: line.windowId || 0 }
       onVideoStopped()
     }
     if (line.videoStopped) {
