@@ -111,6 +111,12 @@ export function hasUnsavedDraft(key: string) {
   return state ? !isClean(state) || state.saving || state.error !== '' : draftOnDevice(key) !== undefined
 }
 
+/** What was saved under this key may have been changed by others since: without unsaved text, `value` counts. */
+export function renewDraft(key: string, value: string) {
+  const known = drafts.get(key)
+  if (known && !hasUnsavedDraft(key)) resetDraft(known, value)
+}
+
 function dropIdleDrafts() {
   for (const [key, entry] of drafts) {
     if (drafts.size <= entriesKept) return

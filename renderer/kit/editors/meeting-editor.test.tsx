@@ -243,6 +243,20 @@ test('shows what changed elsewhere, but never under the user’s hands', async (
   await expect.element(notes).toHaveTextContent('Three')
 })
 
+test('whoever comes back to a text goes on with what others have made of it', async () => {
+  const { save, render } = open({ plainText: true, value: 'One' })
+  await notes.click()
+  await userEvent.keyboard('{End}!{Control>}s{/Control}')
+  render({ draftKey: 'another' })
+  render({ value: 'Two' })
+  await notes.click()
+  await userEvent.keyboard('{End}?{Control>}s{/Control}')
+  expect(save.mock.calls).toEqual([
+    ['One!', 'One'],
+    ['Two?', 'Two'],
+  ])
+})
+
 test('what others changed meanwhile leaves the user’s own steps to be undone', async () => {
   const { render } = open({ value: '- One\n- Two\n\nThree' })
   await notes.getByText('One').dblClick()

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { getLocale, t, useLocale } from '#renderer/data/texts.ts'
 import { CursorToolbar } from './cursor-toolbar.tsx'
 import { EditingArea } from './editing-area.tsx'
-import { hasUnsavedDraft, type SaveDraft } from './inline-drafts.ts'
+import { hasUnsavedDraft, renewDraft, type SaveDraft } from './inline-drafts.ts'
 import { MarkdownToolbar } from './markdown-toolbar.tsx'
 import { keepsEverything } from './notes-markdown.ts'
 import { QuietText, type StartWriting } from './quiet-text.tsx'
@@ -43,15 +43,17 @@ function SleepingEditor(props: MeetingEditorProps) {
   const [start, setStart] = useState<StartWriting>()
   const [isAwake] = useState(() => hasUnsavedDraft(draftKey))
   if (start || isAwake) return <DraftEditor {...props} start={start} />
+
+  function wake(begin: StartWriting) {
+    // The editor begins with the focus, and then keeps whatever text it found.
+    renewDraft(draftKey, value)
+    // At once: a phone shows its keyboard only for a focus that comes with the touch.
+    flushSync(() => setStart(() => begin))
+  }
+
   return (
     <div className={compact ? 'meeting-editor plain compact' : 'meeting-editor plain'}>
-      <QuietText
-        text={value}
-        label={label}
-        placeholder={placeholder}
-        // At once: a phone shows its keyboard only for a focus that comes with the touch.
-        onStart={(begin) => flushSync(() => setStart(() => begin))}
-      />
+      <QuietText text={value} label={label} placeholder={placeholder} onStart={wake} />
     </div>
   )
 }
