@@ -335,6 +335,25 @@ test('keeps the details whose sheet a slip of the finger closed until its user g
   await expect.element(details).toHaveValue(value)
 })
 
+test('replaces no details unasked that came while a phone’s sheet was open', async () => {
+  await page.viewport(390, 844)
+  mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'Edit action details' }).first())
+  const row = document.querySelector<HTMLElement>('[data-action-id]')
+  const path = `/action-items/${row?.dataset.actionId}`
+  await api(path, 'PATCH', { description: 'Found out by a bot' })
+  await refreshLibrary(library.actions)
+  await userEvent.fill(page.getByRole('textbox', { name: 'Details' }), 'Written here')
+  await userEvent.click(page.getByRole('button', { name: 'Save', exact: true }))
+  const retry = page.getByRole('button', { name: 'Retry save' })
+  await expect.element(retry).toBeVisible()
+  const details = async () => (await stored()).map(({ description }) => description)
+  expect(await details()).toContain('Found out by a bot')
+  retry.element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(details).toContain('Written here')
+})
+
 test('keeps the details that somebody was writing when they turned their phone', async () => {
   await page.viewport(390, 844)
   mount(screen)

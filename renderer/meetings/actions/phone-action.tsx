@@ -74,10 +74,12 @@ export function PhoneAction(props: ActionRowProps) {
 function Details({ action }: ActionRowProps) {
   const { actions } = meetings()
   const [isOpen, setOpen] = useState(false)
-  const draft = useInlineDraft(
-    actions.draftKey(action, 'description'),
-    action.description ?? '',
-    (text, replaced) => actions.saveText(action, 'description', text, replaced),
+  const value = action.description ?? ''
+  // What the sheet replaces is what it was opened with, whatever others write meanwhile.
+  const [shownValue, setShownValue] = useState(value)
+  if (!isOpen && shownValue !== value) setShownValue(value)
+  const draft = useInlineDraft(actions.draftKey(action, 'description'), shownValue, (text, replaced) =>
+    actions.saveText(action, 'description', text, replaced),
   )
   const preview = plainTextPreview(draft.text)
   /** What was typed when the sheet was left by a slip of the finger, for when it is opened again. */
