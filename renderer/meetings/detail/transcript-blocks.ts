@@ -24,12 +24,20 @@ function knownBlock(block: readonly Segment[]) {
   return block
 }
 
-/** The passages that hold the text, and those of one speaker that follow each other as one block. */
-export function findPassages(utterances: readonly Utterance[], query: string) {
+/**
+ * The passages that hold the text, and those of one speaker that follow each other as one block. `former` is the
+ * transcript as it was searched: what was found then stays while somebody corrects it.
+ */
+export function findPassages(utterances: readonly Utterance[], query: string, former = utterances) {
   const wanted = query.toLowerCase()
-  const kept = utterances
-    .map(segmentOf)
-    .filter(({ speaker, text }) => !wanted || `${speaker} ${text}`.toLowerCase().includes(wanted))
+  const holds = ({ speaker, text }: Utterance) => `${speaker} ${text}`.toLowerCase().includes(wanted)
+  function isFound(segment: Segment) {
+    if (holds(segment)) return true
+    const before = former[segment.index]
+    return before !== utterances[segment.index] && before?.start === segment.start && holds(before)
+  }
+  const segments = utterances.map(segmentOf)
+  const kept = wanted ? segments.filter(isFound) : segments
   const blocks: Segment[][] = []
   for (const segment of kept) {
     const block = blocks.at(-1)

@@ -73,7 +73,12 @@ function Passages({ meeting, query, playback }: PassagesProps) {
   const utterances = meeting.utterances ?? noUtterances
   /** All that a block needs: whatever else changes in the meeting leaves the blocks as they are. */
   const subject = useMemo(() => ({ id, title }), [id, title])
-  const { count, blocks } = useMemo(() => findPassages(utterances, query), [utterances, query])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as it read when the search was typed.
+  const former = useMemo(() => utterances, [id, query])
+  const { count, blocks } = useMemo(
+    () => findPassages(utterances, query, former),
+    [utterances, query, former],
+  )
   const latest = useLatest(playback)
   const seek = useCallback((seconds: number) => latest.current.seek(seconds), [latest])
   return (

@@ -134,6 +134,21 @@ test('a press in the transcript begins to write there, and leads the recording t
   expect(passage.element().innerHTML).toContain('remember.<br>And true.')
 })
 
+test('keeps a passage that a search has found while somebody corrects it', async () => {
+  await openMeetings()
+  await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
+  await userEvent.click(page.getByRole('tab', { name: 'Transcript' }))
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search transcript' }), 'Hannah’s till')
+  const passage = page.getByRole('textbox', { name: /^Transcript at/ })
+  await userEvent.click(passage)
+  await userEvent.keyboard('{Control>}a{/Control}Her till')
+  const isSaved = async () =>
+    (await service.requests()).some(({ body }) => JSON.stringify(body)?.includes('"text":"Her till"'))
+  await expect.poll(isSaved).toBe(true)
+  await userEvent.keyboard(' is old.')
+  await expect.element(passage).toHaveTextContent('Her till is old.')
+})
+
 test('what several people said is copied with their names', async () => {
   await openMeetings()
   await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
