@@ -1,5 +1,13 @@
 import { Check } from 'lucide-react'
-import { type ComponentProps, type KeyboardEvent, startTransition, useEffect, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  startTransition,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { Person } from '#common/records/person.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Failure } from '#renderer/kit/failure.tsx'
@@ -72,12 +80,15 @@ export function PeoplePopover({
   const [isWhole, setWhole] = useState(false)
   useEffect(() => startTransition(() => setWhole(true)), [])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as they were called when the search was typed.
+  const former = useMemo(() => new Map(people.map((person) => [person.id, person])), [query])
   const isCurrent = ({ id }: Person) => id === current?.id
   const candidates = current && !people.some(isCurrent) ? [current, ...people] : people
   const rows = offeredPeople(usePeopleOrder(candidates, true), {
     query,
     excludedNames,
     kept: [current?.id, created],
+    former,
   }).toSorted((one, other) => Number(isCurrent(other)) - Number(isCurrent(one)))
 
   function handleKey(event: KeyboardEvent<HTMLDivElement>) {

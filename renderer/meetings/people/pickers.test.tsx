@@ -100,6 +100,18 @@ test('a name is corrected in its row; Escape first ends that', async () => {
   await expect.element(button('Assignee: Ana Luz')).toHaveFocus()
 })
 
+test('whoever a search has found stays there while their name is corrected', async () => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  await userEvent.keyboard('okor')
+  await expect.element(button('Select Ana Lima')).not.toBeInTheDocument()
+  await field('Person name').fill('Ben')
+  // Saved while the rest of it is still to come.
+  await expect.poll(() => stored('Ben')).toHaveLength(1)
+  await userEvent.keyboard(' Okafor')
+  await expect.poll(() => stored('Ben Okafor')).toHaveLength(1)
+})
+
 test.each([
   { when: 'just before', sent: 'Ana Luz', failsFirst: true },
   { when: 'after', sent: 'Ana L', failsFirst: false },
