@@ -33,7 +33,7 @@ export type ConnectedAccount = {
   status: string
   service_slug?: string
   toolkit?: { slug: string }
-  user_info?: { email?: string; name?: string }
+  user_info?: { email?: string; name?: string } | null
 }
 
 /** What one kind of change in a connected account notifies: a new mail, a changed event. */

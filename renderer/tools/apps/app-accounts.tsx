@@ -17,7 +17,8 @@ export function AppAccounts({ plugin, page }: { plugin: Plugin; page: AppPage })
     <section className="section">
       <h3 className="group-heading">{t('Accounts')}</h3>
       <MobileAnimatedList className="lines">
-        {accounts.map(({ id, user_info: { email, name } = {} }) => {
+        {accounts.map(({ id, user_info }) => {
+          const { email, name } = user_info ?? {}
           const label = email || name || 'account'
           const isManaged = managingAccount === id
           return (
