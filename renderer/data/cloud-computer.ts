@@ -14,7 +14,7 @@ export type ComputerStatus = {
   /** Names the connection that is in force; only ever compared. */
   generation: string
   /** Sign-ins that the user's other browsers share with it. */
-  login_sync?: { conflicts?: boolean | number; unavailable?: boolean | number }
+  login_sync?: { conflicts?: boolean | number; unavailable?: boolean | number } | null
 }
 
 export type ComputerViewer = { url: string; generation: string }

@@ -370,14 +370,18 @@ test('the same warning about sign-ins is told once, until it has gone and come b
     {},
     { conflicts: true },
     { unavailable: true },
+    null,
+    { unavailable: true },
   ]) {
     answers[status] = { ...ready, login_sync }
     await session.refresh()
   }
   const conflict = 'Login changes conflict. Ask your bot to check the account.'
+  const unavailable = 'Login sharing is unavailable. Check the account before continuing.'
   expect(notices.warn.mock.calls.map(([text]) => text)).toEqual([
     conflict,
     conflict,
-    'Login sharing is unavailable. Check the account before continuing.',
+    unavailable,
+    unavailable,
   ])
 })

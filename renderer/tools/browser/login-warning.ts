@@ -4,7 +4,8 @@ import { t } from '#renderer/data/texts.ts'
 /** Warns of sign-ins that the user's browsers can't share: once, until all is well again. */
 export function createLoginWarning(warn: (text: string) => void) {
   let told = ''
-  return ({ conflicts, unavailable }: NonNullable<ComputerStatus['login_sync']> = {}) => {
+  return (sharing: ComputerStatus['login_sync']) => {
+    const { conflicts, unavailable } = sharing ?? {}
     const warning = conflicts
       ? t('Login changes conflict. Ask your bot to check the account.')
       : unavailable
