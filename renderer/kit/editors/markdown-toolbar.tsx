@@ -78,7 +78,7 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
         </div>
       )
 
-    const { texts, icon: Icon, run: change } = markdownCommands[id]
+    const { texts, run: change } = markdownCommands[id]
     const [title, name] = texts
     const run = () => {
       if (!change) handleOpenLinkDropdown()
@@ -99,7 +99,7 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
           if (id !== 'undo' && id !== 'redo') show('overflow', false)
         }}
       >
-        <Icon size={16} aria-hidden />
+        <Sign id={id} />
         {t(name)}
       </button>
     ) : (
@@ -110,7 +110,7 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
         disabled={!editor || isDisabled(id)}
         onClick={run}
       >
-        <Icon size={16} aria-hidden />
+        <Sign id={id} />
       </IconButton>
     )
   }
@@ -158,6 +158,14 @@ export function MarkdownToolbar({ editor, label }: { editor: Editor | null; labe
       )}
     </div>
   )
+}
+
+/** Bold and italic have the letters that people know from other editors in their language. */
+function Sign({ id }: { id: keyof typeof markdownCommands }) {
+  if (id === 'bold') return <b aria-hidden>{t('B')}</b>
+  if (id === 'italic') return <i aria-hidden>{t('I')}</i>
+  const { icon: Icon } = markdownCommands[id]
+  return <Icon size={16} aria-hidden />
 }
 
 /** What the text at the caret can be: a paragraph or a heading. */

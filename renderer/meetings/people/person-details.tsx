@@ -85,7 +85,7 @@ export function PersonDetails({
       {isAsking && person && (
         <QuestionDialog
           title={t('Delete person?')}
-          text={`${t('Delete')} ${person.name || t('this person')} ${t('from your people?')}`}
+          text={t('Delete {{v0}} from your people?', { v0: person.name || t('this person') })}
           isFinal
           onClose={() => setAsking(false)}
         >
