@@ -1,3 +1,4 @@
+import type { IDBPDatabase } from 'idb'
 import { afterEach, expect, it, vi } from 'vitest'
 import { createCachedRecords } from './cached-records.ts'
 
@@ -19,6 +20,23 @@ it('keeps the records saved last, also for the next page', async () => {
     undefined,
     { text: 'c3', saved: 3 },
   ])
+})
+
+it('keeps the records saved last also in a database that an earlier version has made', async () => {
+  const { openDB } = await import('idb')
+  const ofThisTest = options(2)
+  const upgrade = (made: IDBPDatabase) => void made.createObjectStore(ofThisTest.store)
+  const earlier = await openDB(ofThisTest.database, 1, { upgrade })
+  await earlier.put(ofThisTest.store, { text: 'old', saved: 1 }, 'b')
+  earlier.close()
+  const records = createCachedRecords<{ text: string }>(ofThisTest)
+  const now = vi.spyOn(Date, 'now')
+  for (const [index, key] of ['c', 'a'].entries()) {
+    now.mockReturnValue(index + 2)
+    await records.put(key, { text: key })
+  }
+  const left = await Promise.all(['a', 'b', 'c'].map(records.get))
+  expect(left.map((record) => record?.text)).toEqual(['a', undefined, 'c'])
 })
 
 it('still takes new records after the clock was set back', async () => {

@@ -50,17 +50,24 @@ export function createCachedRecords<Fields extends object>({ database, store, li
     },
     put: (key: string, fields: Fields) =>
       change(async (records) => {
-        const bySaved = records.index('saved')
+        // Databases that an earlier version of the app has made lack this index.
+        const bySaved = records.indexNames.contains('saved') ? records.index('saved') : undefined
         // Later than all others, also after the clock was set back.
-        const newest = await bySaved.openKeyCursor(null, 'prev')
+        const newest = await bySaved?.openKeyCursor(null, 'prev')
         const saved = Math.max(Date.now(), newest ? Number(newest.key) + 1 : 0)
         await records.put({ ...fields, saved }, key)
-        const oldestFirst = await bySaved.getAllKeys()
-        const dropped = oldestFirst.slice(0, Math.max(0, oldestFirst.length - limit))
-        await Promise.all(dropped.map((each) => records.delete(each)))
+        if ((await records.count()) <= limit) return
+        const oldestFirst = bySaved ? await bySaved.getAllKeys() : await sortBySaved(records)
+        await Promise.all(oldestFirst.slice(0, -limit).map((each) => records.delete(each)))
       }),
     delete: (key: string) => change((records) => records.delete(key)),
     deleteStartingWith: (prefix: string) =>
       change((records) => records.delete(IDBKeyRange.bound(prefix, `${prefix}\uffff`))),
   }
+}
+
+async function sortBySaved(records: Records) {
+  const [keys, values] = await Promise.all([records.getAllKeys(), records.getAll()])
+  const saved = new Map(keys.map((key, index) => [key, (values[index] as Saved<object>).saved]))
+  return keys.sort((a, b) => (saved.get(a) ?? 0) - (saved.get(b) ?? 0))
 }
