@@ -122,9 +122,10 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     if (handleMenuKey(view, event)) return true
     if (event.key !== 'Enter') return false
     const { disabled, onSend } = surroundings()
-    if (event.shiftKey)
-      view.dispatch(view.state.tr.deleteSelection().split(view.state.selection.from).scrollIntoView())
-    else if (!disabled) onSend()
+    if (event.shiftKey) {
+      const change = view.state.tr.deleteSelection()
+      view.dispatch(change.split(change.selection.from).scrollIntoView())
+    } else if (!disabled) onSend()
     return true
   }
 

@@ -101,6 +101,8 @@ test('a bot is named by typing, and Enter sends only once no menu is open', asyn
   await userEvent.keyboard('{Enter} @ 5 @home{Shift>}{Enter}{/Shift}?{Control>}{Enter}{/Control}')
   expect(onSend).toHaveBeenCalledTimes(2)
   expect(draft()).toBe(`Ask a@b ${chip(bot)} about it\nnow #no such meeting @ 5 @home\n?`)
+  await userEvent.keyboard('{Control>}a{/Control}{Shift>}{Enter}{/Shift}Anew')
+  expect(draft()).toBe('\nAnew')
 })
 
 test('a menu closes with Escape, which then is for what lies around the field, and when the focus leaves', async () => {
