@@ -18,14 +18,14 @@ export function createSessions(supabase: () => Backend, desktop: Partial<Desktop
 
   /** Finds out who is signed in, and tells of that and of every change from then on. */
   async function begin() {
-    const backend = supabase()
-    session = await restoreSession(backend)
+    session = await readSession()
     isKnown = true
-    const handOver = createRecordingAuthBridge(backend.auth, desktop)
+    const { auth } = supabase()
+    const handOver = createRecordingAuthBridge(auth, desktop)
     // A session that was refused ends no recording: its user signs in again, and it is sent then.
     listeners.add((current) => (current || hasSignedOut) && handOver(current))
     announce(session)
-    backend.auth.onAuthStateChange((event, changed) => {
+    auth.onAuthStateChange((event, changed) => {
       // The first event repeats what was just read, and is empty when an outage prevents a refresh.
       if (event === 'INITIAL_SESSION') return
       // Another tab renewed the session of who was signed in before, and tells of it late.
@@ -119,14 +119,6 @@ export function createSessions(supabase: () => Backend, desktop: Partial<Desktop
 }
 
 type SessionRead = Awaited<ReturnType<Backend['auth']['getSession']>>
-
-/** A user stays signed in when the service is out: only its refusal of the session counts as signed out. */
-async function restoreSession(backend: Backend) {
-  backend.renewAgain()
-  return within(timeLimits.session, backend.auth.getSession().then(sessionIn), () => {
-    throw connectionError()
-  })
-}
 
 /**
  * What the auth client read: nothing when the session is refused, which is no refusal of whatever waits for it. Of an
