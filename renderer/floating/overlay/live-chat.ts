@@ -72,11 +72,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     bridge.chatFocus(isFocused).catch(() => {})
   }
 
-  /** They are with the service, or nobody wants them any more. */
-  const forgetFiles = () => set({ files: [] })
-
   function startOver(meeting: string | undefined) {
-    forgetFiles()
     departed.clear()
     failed = undefined
     hasOpenedForError = false
@@ -177,7 +173,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     try {
       await bridge.question(question)
       if (view().meeting !== meeting) return
-      forgetFiles()
+      set({ files: [] })
     } catch (error) {
       if (view().meeting !== meeting) return
       failed = question
@@ -192,10 +188,7 @@ export function createLiveChat({ bridge, fade = () => fadeTime }: Options) {
     const hasArrived = live?.messages?.some(({ id }) => id === `user:${failed?.request_id}`)
     if (!failed || isSending || !hasArrived) return
     // Its user may write another one by now.
-    if (isStillAsked(failed)) {
-      forgetFiles()
-      set({ draft: '' })
-    }
+    if (isStillAsked(failed)) set({ draft: '', files: [] })
     failed = undefined
     set({ failure: '' })
   }
