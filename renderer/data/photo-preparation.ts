@@ -1,4 +1,5 @@
 import { copyPicture, isHuge, openPicture } from './picture-copy.ts'
+import { createSlots } from './slots.ts'
 import { timeLimits, within } from './time-limits.ts'
 import type { LocalAttachment } from './uploads/local-attachment.ts'
 
@@ -12,18 +13,14 @@ const longestSides = [2048, 1024]
 const commonFormats = ['image/jpeg', 'image/png', 'image/webp']
 
 /** Decoded photos are the largest things in memory: there is one at a time. */
-let decoding: Promise<unknown> = Promise.resolve()
+const inTurn = createSlots(1)
 
 export function isPhotoAttachment({ name, mimeType }: Pick<Photo, 'name' | 'mimeType'>) {
   return mimeType.startsWith('image/') || /\.(png|jpe?g|webp|heic|heif)$/i.test(name)
 }
 
 /** Makes the copy; null when this device can't. Fails when it may work another time. */
-export function prepareChatPhoto(photo: Photo): Promise<PreparedPhoto | null> {
-  const prepared = decoding.then(() => prepare(photo))
-  decoding = prepared.catch(() => {})
-  return prepared
-}
+export const prepareChatPhoto = (photo: Photo) => inTurn(() => prepare(photo))
 
 async function prepare(photo: Photo): Promise<PreparedPhoto | null> {
   const blob = photo.blob ?? photo.file

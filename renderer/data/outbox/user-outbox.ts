@@ -7,6 +7,7 @@ import { withNamedLock } from '../named-lock.ts'
 import type { QueueStorage } from '../queue-storage.ts'
 import { createRetryTimer } from '../retry-timer.ts'
 import type { BeforeSubmit } from '../runs.ts'
+import { createSlots } from '../slots.ts'
 import type { LocalAttachment } from '../uploads/local-attachment.ts'
 import type { ClientContext } from './client-context.ts'
 import { isBotConversation, isWhole, type MessageBody, type OutboxEntry } from './outbox-entry.ts'
@@ -49,7 +50,7 @@ export function openUserOutbox(
   changed: () => void,
 ) {
   let entries: OutboxEntry[] = []
-  let admission: Promise<unknown> = Promise.resolve()
+  const inTurn = createSlots(1)
   /** The user has left: what is being sent may still arrive, but nothing more is begun. */
   let hasEnded = false
   const retries = createRetryTimer(() => void startPass())
@@ -103,10 +104,8 @@ export function openUserOutbox(
 
   /** Resolves once the device has the message. One follows the other, so that they keep their order. */
   async function keep(entry: OutboxEntry) {
-    const admitted = admission.then(() => store(entry))
-    admission = admitted.catch(() => {})
     try {
-      return await admitted
+      return await inTurn(() => store(entry))
     } catch (error) {
       // A text goes back to where it was written. Files stay with their message, to be sent again or taken back.
       if (entry.state === 'new' && entry.body.attachments?.length) entry.state = 'refused'

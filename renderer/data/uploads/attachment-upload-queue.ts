@@ -88,7 +88,6 @@ function openUserUploads(
   { storage, prepare, preview, original, status, onStored }: UploadQueueOptions,
 ) {
   let hasEnded = false
-  let admission: Promise<unknown> = Promise.resolve()
   /** By the file's id, as are the service's last answers. */
   const uploads = new Map<string, Upload>()
   const completed = new Map<string, ServiceRecord>()
@@ -97,6 +96,7 @@ function openUserUploads(
     doublings: 6,
   })
   const withSlot = createSlots(uploadsAtOnce)
+  const admitInTurn = createSlots(1)
 
   const loading = load()
   wake()
@@ -276,9 +276,7 @@ function openUserUploads(
       const done = completed.get(attachmentId(file))
       if (done) return done
       if (file.upload_status === 'ready') return attachmentManifest(file)
-      const admitted = admission.then(() => admit(bot, file))
-      admission = admitted.catch(() => {})
-      return prepareUpload(await admitted)
+      return prepareUpload(await admitInTurn(() => admit(bot, file)))
     },
 
     async finish(bot: string, file: LocalAttachment): Promise<ServiceRecord> {
