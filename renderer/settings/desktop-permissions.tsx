@@ -35,22 +35,16 @@ const permissions: Permission[] = [
 ]
 
 /** What the system lets the desktop app hear and see. Its switches lead to the system's own settings. */
-export function DesktopPermissions({
-  settings,
-  onWindows = isWindows,
-}: {
-  settings: Settings
-  onWindows?: boolean
-}) {
+export function DesktopPermissions({ settings }: { settings: Settings }) {
   const { access, defaults } = useStore(settings.capture.store)
   const isBusy = useStore(settings.operations, ({ busy }) => Boolean(busy))
   const { chooseMicrophone, manage, follow } = settings.capture
   useEffect(() => follow(settings.tell), [follow, settings])
   return (
     <SettingsGroup title={t('Permissions')}>
-      {permissions.map(({ kind, title, onMac, onWindows: there }) => (
-        <SettingsRow key={kind} title={t(title)} description={t(onWindows ? there : onMac)}>
-          {kind === 'microphone' && !onWindows && (
+      {permissions.map(({ kind, title, onMac, onWindows }) => (
+        <SettingsRow key={kind} title={t(title)} description={t(isWindows ? onWindows : onMac)}>
+          {kind === 'microphone' && !isWindows && (
             <SettingsPicker
               label={t('Microphone source')}
               texts={{ select: t('Select microphone source') }}
@@ -63,7 +57,7 @@ export function DesktopPermissions({
           <Toggle
             label={t('{{v0}} permission', { v0: t(title) })}
             checked={access?.[kind] ?? false}
-            disabled={!access?.supported || (onWindows && kind !== 'microphone')}
+            disabled={!access?.supported || (isWindows && kind !== 'microphone')}
             pending={isBusy}
             onChange={() => void settings.run(() => manage(kind))}
           />
