@@ -28,8 +28,8 @@ export function createAnswerReading({
     const [found] = (await api(`/bots?ids=${encodeURIComponent(bot)}`)) as Bot[]
     if (!found?.unread) return
     const path = `${requestPath('bots', bot, 'messages')}?page=true&limit=50`
-    const newest = (await api(path)) as ChatPage | ChatMessage[]
-    const messages = Array.isArray(newest) ? newest : newest.messages
+    const answer = (await api(path)) as ChatPage | ChatMessage[]
+    const messages = Array.isArray(answer) ? answer : answer.messages
     const unread = messages.filter(({ role }) => role === 'assistant').slice(-found.unread)
     if (unread.every(({ id }) => seen.has(id)))
       await api(requestPath('bots', bot, 'read'), { method: 'POST' })
