@@ -19,8 +19,14 @@ export const timeLimits = {
   device: 10_000,
 }
 
-/** What `work` comes to, or `late` when that takes longer than `limit`. */
-export function within<Result>(limit: number, work: Promise<Result>, late: () => Result) {
+/** What `work` comes to, or `late` when that takes longer than `limit`: a failure, unless the caller knows better. */
+export function within<Result>(
+  limit: number,
+  work: Promise<Result>,
+  late: () => Result = () => {
+    throw lateError()
+  },
+) {
   return new Promise<Result>((resolve, reject) => {
     const timer = setTimeout(() => {
       try {

@@ -10,7 +10,7 @@ import {
   systemPreferencePatch,
 } from '#renderer/data/preferences.ts'
 import { fetchTexts, t } from '#renderer/data/texts.ts'
-import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { timeLimits, within } from '#renderer/data/time-limits.ts'
 import { changeFields, createReader } from './shared-record.ts'
 
 /** For whom this device has brought the record in line with itself, and what it was like then. */
@@ -65,9 +65,7 @@ export function createPreferencesSync({ id: owner, api, signal }: Account) {
 
 async function fetchLanguage(preferences: Preferences) {
   try {
-    await within(timeLimits.setting, fetchTexts(interfaceLocale(preferences)), () => {
-      throw lateError()
-    })
+    await within(timeLimits.setting, fetchTexts(interfaceLocale(preferences)))
   } catch (error) {
     throw new Error(t('Could not load this language. Please try again.'), { cause: error })
   }

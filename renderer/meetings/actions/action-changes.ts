@@ -8,7 +8,7 @@ import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
-import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { timeLimits, within } from '#renderer/data/time-limits.ts'
 import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
 
 type Changes = Partial<Omit<ActionItem, 'id'>>
@@ -64,9 +64,7 @@ export function createActionChanges({ account, fail }: App) {
     const status = statusOf(error)
     const isFinal = status !== undefined && status < 500 && status !== 409
     if (isFinal || signal.aborted) throw error
-    const actions = await within(timeLimits.setting, list.load(), () => {
-      throw lateError()
-    }).catch(() => {
+    const actions = await within(timeLimits.setting, list.load()).catch(() => {
       throw error
     })
     return actions.find((action) => action.id === id)

@@ -8,7 +8,7 @@ import { ofType, watchUpdates } from '#renderer/data/events.ts'
 import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
-import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { timeLimits, within } from '#renderer/data/time-limits.ts'
 import { showUndoToast } from '../undo-toast.ts'
 
 export type PersonFields = { name: string; email: string }
@@ -37,9 +37,7 @@ export function createDirectory(app: App) {
 
   /** What the service has now of someone: a request without an answer may have arrived. */
   async function readAgain(id: string) {
-    const people = await within(timeLimits.setting, resource.load(), () => {
-      throw lateError()
-    })
+    const people = await within(timeLimits.setting, resource.load())
     updateLibrary(resource, () => people)
     return people.find((person) => person.id === id)
   }

@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '#bridge/contract.ts'
 import type { createCloudComputer } from '#renderer/data/cloud-computer.ts'
-import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { timeLimits, within } from '#renderer/data/time-limits.ts'
 
 /** The view in which the main process shows one bot's browser: small, or over the window. */
 export function createBrowserView(
@@ -19,9 +19,7 @@ export function createBrowserView(
   /** Whatever the main process shows after a failure, nobody could leave it: the view closes. */
   async function setExpanded(...given: Parameters<DesktopBridge['setBrowserExpanded']>) {
     try {
-      await within(timeLimits.browser, bridge.setBrowserExpanded(...given), () => {
-        throw lateError()
-      })
+      await within(timeLimits.browser, bridge.setBrowserExpanded(...given))
     } catch (failure) {
       await close()
       throw failure
