@@ -12,7 +12,7 @@ const writtenBlocks = new WeakMap<JSONContent, string>()
 /** The editor's document as markdown, without the empty lines that it keeps at its end. */
 export function readNotes({ state, storage }: Editor) {
   const content = state.doc.children.map((node) => {
-    const block = blocks.get(node) ?? linkAddresses(node.toJSON())
+    const block = blocks.get(node) ?? prepare(node.toJSON())
     blocks.set(node, block)
     return block
   })
@@ -26,7 +26,7 @@ export function writeSelection({ storage }: Editor, { content }: Slice) {
   if (count < 2) return content.textBetween(0, content.size, '', '\n')
   return write(
     storage.markdown.manager,
-    content.content.map((node) => linkAddresses(node.toJSON())),
+    content.content.map((node) => prepare(node.toJSON())),
   )
 }
 
@@ -73,11 +73,11 @@ const freeSigns = (text: string) => text.replace(signs, (sign) => freed[sign] ??
 
 const address = /https?:\/\/[^\s<>]*[^\s<>.,:;!?'")]/
 
-/** A bare address becomes a link anyway when it is read; written as one, it keeps its underscores. */
-function linkAddresses(node: JSONContent): JSONContent {
+/** What the editor has, in a form that markdown can hold. */
+function prepare(node: JSONContent): JSONContent {
   if (node.type === 'codeBlock' || !node.content) return node
   const content = node.content
-    .flatMap((child) => (child.text ? splitText(child) : linkAddresses(child)))
+    .flatMap((child) => (child.text ? linkAddresses(child) : prepare(child)))
     .filter((child) => !isEmptyQuote(child))
   // Markdown has no line breaks there.
   const start = content.findIndex((child) => !isBlank(child))
@@ -91,7 +91,8 @@ const isEmptyQuote = ({ type, content = [] }: JSONContent) =>
 
 const isBlank = ({ type, text }: JSONContent) => type === 'hardBreak' || text?.trim() === ''
 
-function splitText(node: JSONContent): JSONContent[] {
+/** A bare address becomes a link anyway when it is read; written as one, it keeps its underscores. */
+function linkAddresses(node: JSONContent): JSONContent[] {
   const { text = '', marks = [] } = node
   const found = marks.some(({ type }) => type === 'link' || type === 'code') ? null : address.exec(text)
   if (!found) return [node]
@@ -100,7 +101,7 @@ function splitText(node: JSONContent): JSONContent[] {
     ...(found.index ? [{ ...node, text: text.slice(0, found.index) }] : []),
     { ...node, text: href, marks: [{ type: 'link', attrs: { href } }, ...marks] },
     ...(text.length > found.index + href.length
-      ? splitText({ ...node, text: text.slice(found.index + href.length) })
+      ? linkAddresses({ ...node, text: text.slice(found.index + href.length) })
       : []),
   ]
 }
@@ -117,7 +118,7 @@ export function keepsEverything(text: string) {
   const before = structure(reader, text)
   return (
     before !== undefined &&
-    before === structure(reader, write(reader, (reader.parse(text).content ?? []).map(linkAddresses)))
+    before === structure(reader, write(reader, (reader.parse(text).content ?? []).map(prepare)))
   )
 }
 
