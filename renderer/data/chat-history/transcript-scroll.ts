@@ -21,7 +21,7 @@ type Options = {
 /** Keeps the messages that the user looks at in place while others appear around them. */
 export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace, keepPlace }: Options) {
   const store = createStore(() => ({ showScrollToBottom: false }))
-  /** Shared with the view, which may set it before it adds what should stay in sight. */
+  /** Also set from outside, before something is added at the end that its user wants to see. */
   const atBottom = { current: true }
   let element: HTMLElement | null = null
   /** Where the transcript was before the user scrolls. */
@@ -72,16 +72,16 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
     height = attached.clientHeight
     const sizes = new ResizeObserver(() => {
       const growth = attached.clientHeight - height
-      const isCut = growth !== 0 && attached.clientWidth === width
+      const hasOnlyHeightChanged = growth !== 0 && attached.clientWidth === width
       width = attached.clientWidth
       height = attached.clientHeight
       // Pictures, cards and the composer take their room after the messages are on the page.
       if (follows && atBottom.current && !glide) follow()
       // A phone's keyboard pushes up what its user reads and wants to answer, and lets it down again.
       else if (returning) {
-        if (isCut) returning.top += growth
+        if (hasOnlyHeightChanged) returning.top += growth
         returnTo(returning, attached)
-      } else if (isCut && !glide) moveTo(attached, attached.scrollHeight - height - distance)
+      } else if (hasOnlyHeightChanged && !glide) moveTo(attached, attached.scrollHeight - height - distance)
       else distance = distanceFromBottom(attached)
       measure()
     })
@@ -114,7 +114,9 @@ export function createTranscriptScroll({ follows, nearTop, nearBottom, takePlace
   }
 
   function onScroll() {
-    if (!element || (returning && element.scrollTop === lastTop)) return
+    if (!element) return
+    // `returnTo` has moved it, and not the user.
+    if (returning && element.scrollTop === lastTop) return
     // The browser has moved it for its new size, and not the user: the observer is about to put that right.
     if (element.clientHeight !== height) return
     returning = undefined
