@@ -1,10 +1,12 @@
 const controls = 'button:enabled, input:enabled, textarea:enabled, select:enabled, a[href], [tabindex="0"]'
 
+/** Whether Tab reaches a control as it is on the page now. */
+export const isReachable = (control: HTMLElement) =>
+  control.tabIndex >= 0 && control.checkVisibility() && !control.closest('[inert]')
+
 /** Controls that Tab reaches, in their order. */
 export function tabbable(panel: HTMLElement) {
-  return [...panel.querySelectorAll<HTMLElement>(controls)].filter(
-    (control) => control.tabIndex >= 0 && control.checkVisibility() && !control.closest('[inert]'),
-  )
+  return [...panel.querySelectorAll<HTMLElement>(controls)].filter(isReachable)
 }
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'preventDefault'>

@@ -1,3 +1,4 @@
+import { isReachable } from './keep-tab-inside.ts'
 import { leadFocus } from './return-focus.ts'
 
 /**
@@ -94,9 +95,7 @@ function findNext(places: HTMLElement[]) {
     .find(
       (control) =>
         control.matches('button, a[href]') &&
-        control.tabIndex >= 0 &&
-        control.checkVisibility() &&
-        !control.closest('[inert]') &&
+        isReachable(control) &&
         !control.matches('.destructive, .danger, [role="switch"]'),
     )
 }
