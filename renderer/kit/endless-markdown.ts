@@ -29,6 +29,7 @@ let lastEndless = ''
  */
 export function isEndless(text: string) {
   if (deep.test(text) || punctuation.test(text) || hasEndlessTable(text)) return true
+  // Most texts that look suspicious are harmless all the same: reading their blocks tells.
   const hasManyMarks = text.split(/\n\s*\n/).some((part) => countMarks(part) > mostMarks)
   if (!hasManyMarks && !hasManyEndings(text)) return false
   // Finding out took its time, and a text doesn't get better by going on, as it does while its bot writes.

@@ -100,6 +100,7 @@ const FaithfulStarterKit = StarterKit.extend({
 
 const isInItem = ({ parentType }: RenderContext) => parentType === 'listItem' || parentType === 'taskItem'
 
+/** What begins like a heading, a list or, with a fourth blank, like code stays a text. */
 const Paragraph = (paragraph: AnyExtension) =>
   paragraph.extend({
     renderMarkdown(node: JSONContent, helpers: MarkdownRendererHelpers, context: RenderContext) {
