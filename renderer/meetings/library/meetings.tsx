@@ -1,16 +1,11 @@
 import { StickyNote } from 'lucide-react'
-import { Activity, useEffect, useMemo, useRef } from 'react'
+import { Activity, useEffect, useMemo } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { useApp } from '#renderer/app/app.ts'
-import { library } from '#renderer/data/library.ts'
-import { peekLibrary } from '#renderer/data/library-cache.ts'
-import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { ColumnPage } from '#renderer/kit/column-page.tsx'
 import { ErrorBoundary } from '#renderer/kit/error-boundary.tsx'
 import { NoContent } from '#renderer/kit/no-content.tsx'
-import { leadFocus } from '#renderer/kit/return-focus.ts'
-import { tryEachFrame } from '#renderer/kit/try-each-frame.ts'
 import { useEver } from '#renderer/kit/use-ever.ts'
 import { ComingUp } from '../agenda/coming-up.tsx'
 import { useMinutes } from '../agenda/use-calendar.ts'
@@ -24,6 +19,7 @@ import { Breadcrumb } from './breadcrumb.tsx'
 import type { LibraryScreenProps } from './library-screen.ts'
 import { MeetingGroups } from './meeting-groups.tsx'
 import { useMeetingList } from './use-meeting-list.ts'
+import { useReturnToRow } from './use-return-to-row.ts'
 import './library.css'
 
 /** The user's meetings, or the one that is open. */
@@ -68,37 +64,6 @@ export function Meetings({ references, group }: LibraryScreenProps) {
       )}
     </>
   )
-}
-
-/** Whoever comes back from a meeting or an event goes on at its row. */
-function useReturnToRow(openId = '') {
-  const isPhone = usePhoneLayout()
-  const lastOpen = useRef('')
-  const wasListed = useRef(false)
-  useEffect(() => {
-    const left = lastOpen.current
-    lastOpen.current = openId
-    if (openId) return
-    // After a reload, or a link to the meeting, the list begins at its top.
-    const isNewList = !wasListed.current
-    wasListed.current = true
-    if (!left) return
-    // It was deleted elsewhere, maybe while its notes were written here: the next blank would press another row.
-    if (peekLibrary(library.meeting(left)) === null) return
-    return tryEachFrame(() => {
-      // The user is somewhere else by now.
-      const isFocusFree = document.activeElement === document.body
-      if (!isFocusFree && !isNewList) return true
-      const isRemoved = !peekLibrary(library.meetings)?.some(({ id }) => id === left)
-      const row =
-        document.querySelector<HTMLElement>(`[data-row="${CSS.escape(left)}"]`) ??
-        (isRemoved ? document.querySelector<HTMLElement>('.open-meeting') : null)
-      // A phone returns to where the list was scrolled to.
-      if (isFocusFree) row && leadFocus(row, { preventScroll: isPhone && !isNewList })
-      else row?.scrollIntoView({ block: 'nearest' })
-      return row !== null
-    })
-  }, [openId, isPhone])
 }
 
 function MeetingList({ references, group }: LibraryScreenProps) {
