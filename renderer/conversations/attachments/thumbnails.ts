@@ -1,15 +1,14 @@
 import { useEffect, useRef } from 'react'
 import { dataAddress } from '#renderer/data/data-address.ts'
-import { deviceMemory } from '#renderer/data/device-memory.ts'
 import { libraryResource } from '#renderer/data/library.ts'
 import { useLibraryResource } from '#renderer/data/library-cache.ts'
 import { copyPicture, openPicture } from '#renderer/data/picture-copy.ts'
-import { createSlots } from '#renderer/data/slots.ts'
 import { t } from '#renderer/data/texts.ts'
 import { previewKind } from '#renderer/kit/file-types.ts'
 import type { ShownAttachment } from './attachment.ts'
 import { fetchFile, viewingAddress } from './file-addresses.ts'
 import { localPicture } from './local-pictures.ts'
+import { workOnDrawing } from './work-on-drawing.ts'
 
 type Thumbnail = {
   /** A data address, which outlives the signed one it was made from. */
@@ -17,32 +16,6 @@ type Thumbnail = {
   /** Of the photo itself. */
   width: number
   height: number
-}
-
-/** One at a time, so that it is known over which the page hangs: the others there are harmless. */
-const inTurn = createSlots(1)
-
-/**
- * Opens or copies a drawing. No look at it finds every one that takes for ever. So one over which the page has ended twice
- * is left alone: its conversation would hang each time it is opened.
- */
-function workOnDrawing<Result>(path: string, work: () => Promise<Result>) {
-  const { read, write, forget } = deviceMemory<number>(`unfinished-drawing:${path}`)
-  return inTurn(async () => {
-    const tries = read() ?? 0
-    if (tries > 1) return null
-    write(tries + 1)
-    // A page that hangs doesn't hear that it is closed.
-    addEventListener('pagehide', forget)
-    try {
-      // Some browsers keep what was written only once the page has a moment.
-      await new Promise((resolve) => setTimeout(resolve))
-      return await work()
-    } finally {
-      removeEventListener('pagehide', forget)
-      forget()
-    }
-  })
 }
 
 /** The address of a stored picture. Drawings are read first: some would keep the page busy for ever. */
