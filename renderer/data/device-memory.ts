@@ -9,7 +9,7 @@ function memory<Value>(name: string, storage: () => Storage) {
     try {
       return act()
     } catch {
-      // Blocked or full: it lasts as long as the page.
+      // Blocked or full: nothing is kept, and the page goes on with what it has.
     }
   }
   return {
