@@ -39,13 +39,15 @@ export type Context = {
   services: Services
   get: StoreApi<ConversationsState>['getState']
   set: StoreApi<ConversationsState>['setState']
+  setDraft: (key: string, text: string) => void
+  openMobileComposer: (isOpen: boolean) => void
 }
 
 /** The user's conversations with bots: what is written, on its way, and known of the open one. */
 export function createConversations(app: App, services: Services) {
   const store = createStore<ConversationsState>(() => firstState)
   const { getState: get, setState: set } = store
-  const context: Context = { app, services, get, set }
+  const context: Context = { app, services, get, set, setDraft, openMobileComposer }
   const attachments = createAttachmentDrafts({
     owner: app.account.id,
     upload: services.uploadChatAttachment,

@@ -15,7 +15,7 @@ import type { createConversationRefresh } from './conversation-refresh.ts'
 import type { Context } from './conversations.ts'
 import { joinLines } from './join-lines.ts'
 import { createLiveQuestions } from './live-questions.ts'
-import { composerView, draftKeyOf, isInLibrary } from './state.ts'
+import { draftKeyOf, isInLibrary } from './state.ts'
 
 type Options = {
   attachments: AttachmentDrafts
@@ -33,7 +33,7 @@ type Letter = {
 
 /** Turns what the user composed into messages on their way. */
 export function createSending(context: Context, { attachments, refreshBot }: Options) {
-  const { app, services, get, set } = context
+  const { app, services, get, set, setDraft, openMobileComposer } = context
   const { bots, fail, showError, showSuccess } = app
   const { signal } = app.account
   const requestIds = createRequestIds()
@@ -51,7 +51,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
 
   /** Puts a refused text back where it was written, before what has been typed there since. */
   function restoreDraft(key: string, text: string) {
-    set(({ drafts }) => ({ drafts: { ...drafts, [key]: joinLines(text, drafts[key]) } }))
+    setDraft(key, joinLines(text, get().drafts[key]))
   }
 
   function restoreFiles(bot: string, key: string, { attachments: files = [] }: MessageBody) {
@@ -97,8 +97,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     // The phone's list of bots has no draft of its own: its user has just left the conversation.
     const draftKey = place.section === 'team' ? bot : draftKeyOf(place)
     const written = get().drafts[draftKey]?.trim()
-    const text = [written, transcript].filter(Boolean).join(' ')
-    set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: text } }))
+    setDraft(draftKey, [written, transcript].filter(Boolean).join(' '))
     if (isToSend) await send()
     else services.focusComposer()
   }
@@ -226,8 +225,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
   function openMobileSentChat(bot: string) {
     if (!app.isPhone()) return
     services.blur()
-    const view = composerView(app.get())
-    set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: false } }))
+    openMobileComposer(false)
     app.go({ section: 'bots', selected: bot }, 'push')
   }
 
