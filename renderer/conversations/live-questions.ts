@@ -44,7 +44,7 @@ export function createLiveQuestions({ app, services, set }: Context, options: Op
     const message = {
       request_id: id,
       content: liveMeetingContent(reference, content),
-      attachments: attachments.filesToSend(draftKey, false),
+      attachments: attachments.filesToSend(draftKey, bot),
     }
 
     /** What the question is about. */

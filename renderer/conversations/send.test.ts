@@ -230,6 +230,15 @@ describe('a message to several', () => {
     expect(files.map((file) => file?.name)).toEqual(['plan.txt', 'plan.txt', 'plan.txt'])
     expect(new Set(files.map((file) => file?.path)).size, 'no bot can open the upload of another').toBe(3)
   })
+
+  test('has its files also for somebody else than they were attached for', async () => {
+    const { conversations, outbox, write } = startWriting({ section: 'meetings' })
+    const { add, filesOf } = conversations.attachments
+    add('ben', [new File(['plan'], 'plan.txt')], 'library')
+    const path = expect.not.stringContaining(filesOf('library')[0]?.id ?? '')
+    await write('Hi', 'library')
+    expect(outbox).toMatchObject([{ bot: 'ada', body: { attachments: [{ name: 'plan.txt', path }] } }])
+  })
 })
 
 describe('a question about the meeting in progress', () => {

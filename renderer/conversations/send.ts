@@ -110,7 +110,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     const signatureFor = (recipient: string) => [content, recipient === bot && reply?.id, fileIds]
     const messages = recipients.map((recipient) => {
       const replyTo = recipient === bot ? (reply?.id ?? null) : null
-      const files = attachments.filesToSend(draftKey, recipient !== bot)
+      const files = attachments.filesToSend(draftKey, recipient)
       const request_id = requestIds.idFor(recipient, ...signatureFor(recipient))
       // The same words written again right away are another message.
       requestIds.settle(recipient)

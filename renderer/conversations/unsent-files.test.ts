@@ -25,7 +25,7 @@ test('a file that isn’t sent outlives a reload with its bytes, until its user 
 
   const second = await load()
   expect(second.names()).toEqual(['Ticket.txt ready'])
-  const [ticket] = second.attachments.filesToSend('otto', false)
+  const [ticket] = second.attachments.filesToSend('otto', 'otto')
   expect(await ticket?.blob?.text()).toBe('ticket')
   second.attachments.clear('otto')
 

@@ -56,13 +56,13 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
     return { id, bot, file, name, mimeType: type, size, path, status: 'uploading' }
   }
 
-  function startUpload(item: AttachmentDraft, bot: string) {
+  function startUpload(item: AttachmentDraft) {
     if (item.status === 'ready' || item.task || !owner) return
     const work = async () => {
       if (item.size > MAX_ATTACHMENT_BYTES) throw new Error(tooLargeText(item))
       const blob = item.blob ?? new Blob([await item.file.arrayBuffer()], { type: item.file.type })
       changeFile(item.id, { blob })
-      return upload(bot, { ...item, blob }, owner)
+      return upload(item.bot, { ...item, blob }, owner)
     }
     const settle = (change: Partial<AttachmentDraft>) => changeFile(item.id, { ...change, task: undefined })
     const task = work().then(
@@ -77,10 +77,10 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
     subscribe: store.subscribe,
     filesOf,
 
-    /** The draft's files as a message takes them along. No bot can open another one's uploads: a copy has its own. */
-    filesToSend: (draftKey: string, isCopy: boolean): LocalAttachment[] =>
+    /** The draft's files as a message takes them along. No bot can open another one's uploads: it gets its own copy. */
+    filesToSend: (draftKey: string, recipient: string): LocalAttachment[] =>
       filesOf(draftKey).map((file) => ({
-        ...attachmentManifest(isCopy ? createDraft(file.file, file.bot) : file),
+        ...attachmentManifest(file.bot === recipient ? file : createDraft(file.file, recipient)),
         blob: file.blob ?? file.file,
       })),
 
@@ -91,7 +91,7 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
       if (!owner) return
       const added = files.map((file) => createDraft(file, bot))
       setFiles(draftKey, [...filesOf(draftKey), ...added])
-      for (const item of added) startUpload(item, bot)
+      for (const item of added) startUpload(item)
     },
 
     /** Attaches again what was attached before the page was loaded anew. */
@@ -99,7 +99,7 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
       const file = new File([draft.blob ?? ''], draft.name, { type: draft.mimeType })
       const item = { ...draft, file }
       setFiles(draftKey, [...filesOf(draftKey), item])
-      startUpload(item, draft.bot)
+      startUpload(item)
     },
 
     remove(draftKey: string, id: string) {

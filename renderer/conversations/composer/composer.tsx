@@ -113,7 +113,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
             }}
             onRetry={(item) => {
               const file = attached.find(({ path }) => path === item.path)
-              if (file) attachments.retryFile(file, bot.id)
+              if (file) attachments.retryFile(file)
             }}
           />
         )}
