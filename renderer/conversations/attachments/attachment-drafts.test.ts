@@ -28,6 +28,18 @@ test('a message takes its files along as they were when they were attached, and 
   }
 })
 
+test('a file that has gone from the disk since it was attached still goes to another bot', async () => {
+  const { add, filesOf, readdress } = setUp()
+  const file = textFile()
+  add('rosa', [file], 'library')
+  await expect.poll(() => filesOf('library')[0]?.status).toBe('ready')
+  file.arrayBuffer = () => Promise.reject(new DOMException('Gone', 'NotFoundError'))
+  readdress('library', 'otto')
+  await expect
+    .poll(() => filesOf('library'))
+    .toMatchObject([{ bot: 'otto', status: 'ready', workspace: '/w/ada/bots/otto/Plan.txt' }])
+})
+
 test('a file whose upload failed is ready once the queue has brought it to the service', async () => {
   const { add, markStored, filesOf } = setUp({ upload: () => Promise.reject(new Error('Upload failed')) })
   add('rosa', [textFile()])

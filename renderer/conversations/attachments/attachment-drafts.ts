@@ -94,6 +94,13 @@ export function createAttachmentDrafts({ owner, upload }: Options) {
       for (const item of added) startUpload(item)
     },
 
+    /** Uploads the draft's files for another bot, as they were when they were attached. */
+    readdress(draftKey: string, bot: string) {
+      const files = filesOf(draftKey).map(({ file, blob }) => ({ ...createDraft(file, bot), blob }))
+      setFiles(draftKey, files)
+      for (const item of files) startUpload(item)
+    },
+
     /** Attaches again what was attached before the page was loaded anew. */
     restore(draftKey: string, draft: Omit<AttachmentDraft, 'file' | 'task'>) {
       const file = new File([draft.blob ?? ''], draft.name, { type: draft.mimeType })

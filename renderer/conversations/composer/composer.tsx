@@ -76,14 +76,7 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
 
   /** Another recipient can't open the files uploaded for the former one. */
   function chooseRecipient(chosen: Bot, text: string) {
-    if (chosen.id !== bot.id && attached.length) {
-      attachments.add(
-        chosen.id,
-        attached.map(({ file }) => file),
-        draftKey,
-      )
-      for (const { id } of attached) attachments.remove(draftKey, id)
-    }
+    if (chosen.id !== bot.id) attachments.readdress(draftKey, chosen.id)
     write(text)
     set({ libraryRecipient: chosen.id, reply: null })
     app().set({ selected: chosen.id, exchangePeer: null })
