@@ -52,6 +52,29 @@ test('the keyboard reaches a toast’s action also over a dialog', async () => {
   await expect.element(page.getByText('Retry')).toHaveFocus()
 })
 
+test('a toast that goes leads back to where its action was pressed from, but not away from what is written since', async () => {
+  mount(
+    <>
+      <Toaster duration={600_000} />
+      <input aria-label="First" />
+      <input aria-label="Second" style={{ marginTop: 200 }} />
+    </>,
+  )
+  const undo = { label: 'Undo', onClick: (event: Event) => event.preventDefault() }
+  for (const next of ['First', 'Second']) {
+    await page.getByLabelText('First').click()
+    const id = toast('Removed', { action: undo as never })
+    await expect.element(shown('Removed')).toHaveAttribute('data-mounted', 'true')
+    await userEvent.click(page.getByText('Undo'))
+    toast.loading('Undoing', { id, action: undefined })
+    await expect.element(page.getByText('Undo', { exact: true })).not.toBeInTheDocument()
+    if (next === 'Second') await page.getByLabelText(next).click()
+    toast.dismiss(id)
+    await expect.element(shown('Undoing')).not.toBeInTheDocument()
+    await expect.element(page.getByLabelText(next)).toHaveFocus()
+  }
+})
+
 test('what is told again while it is taken back stays', async () => {
   mount(<Toaster duration={600_000} />)
   for (const text of ['No connection', 'Not saved']) toast.error(text, { id: text })

@@ -1,5 +1,5 @@
 import { CircleCheck, Info, LoaderCircle, OctagonX, TriangleAlert } from 'lucide-react'
-import { useEffect } from 'react'
+import { type FocusEvent, useEffect, useRef } from 'react'
 import { Toaster as Host, type ToasterProps } from 'sonner'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -31,6 +31,32 @@ const bottom =
   'calc(max(var(--keyboard-height, 0px), var(--size-dock)) + env(safe-area-inset-bottom, 0px) + 8px)'
 
 /**
+ * Leads whoever has pressed something in a toast back to where they were, once all have gone. The host would do that,
+ * too, but also take the focus from wherever they write by then: so it hears of none.
+ */
+function useWayBack() {
+  const frame = useRef<HTMLDivElement>(null)
+  const before = useRef<EventTarget>(null)
+  useEffect(() => {
+    const watcher = new MutationObserver(() => {
+      if (frame.current?.querySelector('li')) return
+      const isFree = document.activeElement === document.body
+      if (isFree && before.current instanceof HTMLElement) before.current.focus({ preventScroll: true })
+      before.current = null
+    })
+    if (frame.current) watcher.observe(frame.current, { subtree: true, childList: true })
+    return () => watcher.disconnect()
+  }, [])
+  return {
+    ref: frame,
+    onFocusCapture(event: FocusEvent) {
+      event.stopPropagation()
+      if (!event.currentTarget.contains(event.relatedTarget)) before.current = event.relatedTarget
+    },
+  }
+}
+
+/**
  * Where toasts appear. The page's root mounts one; a view that covers the window may mount another with an `id`
  * of its own, which shows only the toasts posted with that id.
  */
@@ -39,20 +65,22 @@ export function Toaster(settings: ToasterProps) {
   const { height } = useStore(above)
   const top = `calc(env(safe-area-inset-top, 0px) + ${height}px)`
   return (
-    <Host
-      theme="dark"
-      position="top-center"
-      offset={{ top: 48, bottom }}
-      mobileOffset={{ top, bottom, left: 16, right: 16 }}
-      swipeDirections={['top', 'left', 'right']}
-      duration={12_000}
-      gap={8}
-      className="app-toaster"
-      icons={icons}
-      containerAriaLabel={t('Notifications')}
-      // The look is ours alone: toaster.css
-      toastOptions={{ unstyled: true }}
-      {...settings}
-    />
+    <div {...useWayBack()}>
+      <Host
+        theme="dark"
+        position="top-center"
+        offset={{ top: 48, bottom }}
+        mobileOffset={{ top, bottom, left: 16, right: 16 }}
+        swipeDirections={['top', 'left', 'right']}
+        duration={12_000}
+        gap={8}
+        className="app-toaster"
+        icons={icons}
+        containerAriaLabel={t('Notifications')}
+        // The look is ours alone: toaster.css
+        toastOptions={{ unstyled: true }}
+        {...settings}
+      />
+    </div>
   )
 }
