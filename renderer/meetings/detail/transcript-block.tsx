@@ -40,6 +40,7 @@ export const TranscriptBlock = memo(function TranscriptBlock(props: BlockProps) 
       </PersonTooltip>
       <header>
         <SpeakerName
+          key={first}
           value={speaker}
           draftKey={draftKey(meeting, `utterance:${first}:speaker`)}
           person={person}

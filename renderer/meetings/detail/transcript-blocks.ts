@@ -47,3 +47,30 @@ export function findPassages(utterances: readonly Utterance[], query: string, fo
   }
   return { count: kept.length, blocks: blocks.map(knownBlock) }
 }
+
+type Block = readonly Segment[]
+/** Each block stands on the page under a number, mostly that of its first passage. The numbers ascend. */
+type NumberedBlocks = { blocks: readonly Block[]; numberOf: (block: Block) => number }
+
+const firstOf = ([first]: Block) => first?.index ?? 0
+export const noBlocks: NumberedBlocks = { blocks: [], numberOf: firstOf }
+
+/** When passages are grouped anew, the block around the one in which somebody writes keeps its number. */
+export function regroup(former: NumberedBlocks, blocks: readonly Block[], written: number): NumberedBlocks {
+  const isWritten = (block: Block) => block.some(({ index }) => index === written)
+  const before = former.blocks.find(isWritten)
+  const now = blocks.find(isWritten)
+  if (!before || !now || firstOf(before) === firstOf(now)) return { ...former, blocks }
+  const kept = former.numberOf(before)
+  const start = firstOf(now)
+  return {
+    blocks,
+    numberOf(block) {
+      const first = firstOf(block)
+      // Whatever would come upon it, or to its other side, stands close beside it.
+      const beside = kept + (first - start) / 1e6
+      if (first === start) return kept
+      return first < start ? Math.min(first, beside) : Math.max(first, beside)
+    },
+  }
+}

@@ -1,4 +1,4 @@
-import { memo, useCallback, useMemo } from 'react'
+import { memo, useCallback, useMemo, useState } from 'react'
 import type { Meeting } from '#common/records/meeting.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
@@ -12,7 +12,7 @@ import { MeetingPlayback, type Moment, type TranscriptPlayback } from '../playba
 import { copySpeeches } from './copy-speeches.ts'
 import { draftKey } from './draft-key.ts'
 import { type BlockProps, TranscriptBlock } from './transcript-block.tsx'
-import { findPassages, type Segment } from './transcript-blocks.ts'
+import { findPassages, noBlocks, regroup, type Segment } from './transcript-blocks.ts'
 import './transcript.css'
 
 type TranscriptProps = {
@@ -102,10 +102,13 @@ type BlocksProps = Omit<BlockProps, 'segments'> & { blocks: readonly (readonly S
 /** The recording tells of its time several times a second, and only another passage changes anything here. */
 const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksProps) {
   const [shown] = usePortions(blocks, firstBlocks)
+  const [numbered, setNumbered] = useState(noBlocks)
+  // A field that moved into another block would be made anew, and what is typed there be lost.
+  if (numbered.blocks !== shown) setNumbered(regroup(numbered, shown, findWrittenPassage()))
   // By their place in the meeting: what a search leaves stays in its part, and is not drawn anew.
   const parts = useMemo(
-    () => Map.groupBy(shown, ([first]) => Math.floor((first?.index ?? 0) / partLength)),
-    [shown],
+    () => Map.groupBy(numbered.blocks, (block) => Math.floor(numbered.numberOf(block) / partLength)),
+    [numbered],
   )
   return [...parts].map(([part, blocks]) => (
     <div
@@ -115,7 +118,7 @@ const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksPr
     >
       {blocks.map((segments) => (
         <TranscriptBlock
-          key={segments[0]?.index}
+          key={numbered.numberOf(segments)}
           segments={segments}
           activeIndex={segments.some(({ index }) => index === activeIndex) ? activeIndex : -1}
           {...shared}
@@ -127,6 +130,10 @@ const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksPr
 
 /** The browser looks at each part for whether it is in view, and into those that are. */
 const partLength = 50
+
+/** The number of the passage that has the focus, else NaN. */
+const findWrittenPassage = () =>
+  Number(document.activeElement?.closest('.transcript-fragment')?.id.replace('utterance-', ''))
 
 function PlainTranscript({ meeting }: { meeting: Meeting }) {
   const isPhone = usePhoneLayout()

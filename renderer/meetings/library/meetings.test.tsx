@@ -10,7 +10,7 @@ const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
 const { meetingTarget } = await import('#renderer/app/place.ts')
 const { library } = await import('#renderer/data/library.ts')
-const { refreshLibrary } = await import('#renderer/data/library-cache.ts')
+const { refreshLibrary, updateLibrary } = await import('#renderer/data/library-cache.ts')
 const { openMeeting } = await import('../navigation.ts')
 const { Meetings } = await import('./meetings.tsx')
 
@@ -147,6 +147,40 @@ test('keeps a passage that a search has found while somebody corrects it', async
   await expect.poll(isSaved).toBe(true)
   await userEvent.keyboard(' is old.')
   await expect.element(passage).toHaveTextContent('Her till is old.')
+})
+
+test('whoever writes in a passage goes on while it and its neighbours get other speakers', async () => {
+  await service.next('PATCH /meetings/:id', { hold: true })
+  await openMeetings()
+  await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
+  await userEvent.click(page.getByRole('tab', { name: 'Transcript' }))
+  const { id = '' } = app().get().meetingTarget ?? {}
+
+  /** Names the speakers of the last four of 52 passages, and waits until so many stand together at the end. */
+  async function regroup(speakers: string, ...lengths: number[]) {
+    const utterances = [...'xy'.repeat(24), ...speakers].map((speaker, index) => ({
+      speaker,
+      text: `Passage ${index}`,
+      start: 10 * index,
+      end: 10 * index + 10,
+    }))
+    updateLibrary(library.meeting(id), (meeting) => meeting && { ...meeting, utterances })
+    const blocks = () => [...document.querySelectorAll('.transcript-block')].slice(47)
+    const lengthOf = (block: Element) => block.querySelectorAll('.transcript-fragment').length
+    await expect.poll(() => blocks().map(lengthOf)).toEqual(lengths)
+  }
+
+  await regroup('AAAA', 1, 4)
+  const passage = page.getByRole('textbox', { name: 'Transcript at 8:20' })
+  await userEvent.click(passage)
+  await userEvent.keyboard('{Control>}a{/Control}Parted')
+  await regroup('BBAA', 1, 2, 2)
+  await userEvent.keyboard(', joined')
+  await regroup('yyyy', 5)
+  await userEvent.keyboard(' and parted')
+  await regroup('yBAB', 2, 1, 1, 1)
+  await userEvent.keyboard(' again')
+  expect(passage.element().textContent).toBe('Parted, joined and parted again')
 })
 
 test('what several people said is copied with their names', async () => {
