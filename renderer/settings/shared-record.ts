@@ -67,6 +67,9 @@ export async function changeFields<Fields extends object>(
 function hasFields(record: object | null, fields: object) {
   if (!record) return false
   const known = new Map<string, unknown>(Object.entries(record))
-  // The record may leave out what follows the system.
-  return Object.entries(fields).every(([name, value]) => (known.get(name) ?? 'system') === value)
+  return Object.entries(fields).every(([name, value]) => {
+    // The record may leave out what follows the system, or is off.
+    const leftOut = value === false ? value : 'system'
+    return (known.get(name) ?? leftOut) === value
+  })
 }

@@ -144,6 +144,17 @@ test('a computer is set up only once the service has the choice against recordin
   expect([step(), error()]).toEqual(['automatic', 'Something went wrong. Please try again.'])
 })
 
+test('a computer is set up also where the record leaves out what is off', async () => {
+  const { open, answers } = startService({ completed: true })
+  answers['PATCH /recording-preferences'] = answers['GET /recording-preferences'] = {
+    recording_method: 'desktop',
+  }
+  const { store, goOn, step, error } = await open({ where: 'replay' })
+  store.setState({ automatic: false })
+  await goOn()
+  expect([step(), error()]).toEqual(['automatic', ''])
+})
+
 test('a hand-over that fails is repeated alone, and never runs twice at once', async () => {
   const { open, requests } = startService({ completed: false, step: 'calendar' })
   const handOver = Promise.withResolvers<void>()
