@@ -18,8 +18,8 @@ const mostEndings = 2_000
 const mostLines = 2_000
 /** About two seconds */
 const mostRereading = 50_000_000
-/** Marks inside of code match nothing. */
-const code = /(?<![\\`])(`+)[^`]+\1(?!`)/g
+/** Inside of code, marks match nothing. After HTML, a link or an address, it may only look like code. */
+const code = /\\.|(`+)(?!`).*?(?<!`)\1(?!`)|(`+|(?:<|\][([]|\[\^|:\/\/|www\.).*)/gis
 
 let lastEndless = ''
 
@@ -72,12 +72,12 @@ function hasEndlessBlocks(text: string) {
       .write(preprocess()(text, undefined, true))
     subtokenize(events)
     // Inside one paragraph, every mark of emphasis, of a link or of HTML is matched with all the others.
-    let marks = 0
     return events.some(([kind, token]) => {
-      if (kind !== 'enter' || token.contentType !== 'text') return false
-      const line = text.slice(token.start.offset, token.end.offset)
-      marks = countMarks(line) + (token.previous ? marks : 0)
-      return marks > mostMarks
+      if (kind !== 'enter' || token.contentType !== 'text' || token.next) return false
+      let first = token
+      while (first.previous) first = first.previous
+      const paragraph = text.slice(first.start.offset, token.end.offset)
+      return countMarks(paragraph.replace(code, '$2')) > mostMarks
     })
   } catch (error) {
     if (error === tooLong) return true
@@ -133,4 +133,4 @@ function hasEndlessTable(text: string) {
   return missing > mostMissingCells
 }
 
-const countMarks = (text: string) => text.replace(code, '').split(/[*_~`\]<]/).length - 1
+const countMarks = (text: string) => text.split(/[*_~`\]<]/).length - 1

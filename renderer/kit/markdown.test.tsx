@@ -19,6 +19,8 @@ test.each([
   ['lists that end with their lines', '- *\n'.repeat(8_000)],
   ['lines that go on with an item', `- ${'a\n'.repeat(16_000)}`],
   ['the same in signs', `http://a/${'&a;'.repeat(10_000)}a`],
+  ['marks between what only looks like code', `<http://a/\`>${'*a_ '.repeat(8_000)}\``],
+  ['the same in two items', `- \`\n- ${'*a_ '.repeat(8_000)}b\n- \``],
 ])('%s that would take minutes to read stay text, in messages and in notes', (_, text) => {
   expect(mount(<Markdown>{text}</Markdown>).place.textContent).toBe(text)
   expect(keepsEverything(text)).toBe(false)
