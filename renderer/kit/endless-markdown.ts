@@ -113,8 +113,10 @@ function countedBlocks(count: (events: number) => void): ReturnType<typeof gfm> 
     },
   }
   const items = Object.fromEntries(Array.from('*+-0123456789', (sign) => [sign.charCodeAt(0), counted(list)]))
+  const bracket = '['.charCodeAt(0)
+  const footnotes = [gfm().document?.[bracket] ?? []].flat().map(counted)
   return {
-    document: { ...items, ['>'.charCodeAt(0)]: counted(blockQuote), null: otherLine },
+    document: { ...items, ['>'.charCodeAt(0)]: counted(blockQuote), [bracket]: footnotes, null: otherLine },
     flow: { ['-'.charCodeAt(0)]: heading, ['='.charCodeAt(0)]: heading },
   }
 }

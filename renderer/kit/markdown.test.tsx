@@ -14,6 +14,7 @@ test.each([
   ['code that ends nowhere', '\\```- '.repeat(5_000)],
   ['beginnings of comments', `a ${'<!--'.repeat(16_000)}`],
   ['an address without end', `http://a/${'.'.repeat(32_000)}a`],
+  ['footnotes with lists', '[^a]: a|-|-|\nx\n+ '.repeat(2_200)],
   ['rows of a wide table', `${'a|'.repeat(1_000)}\n${'-|'.repeat(1_000)}${'\nx'.repeat(1_000)}`],
   ['underlined headings', 'a\n=\n'.repeat(8_000)],
   ['lists that end with their lines', '- *\n'.repeat(8_000)],
