@@ -16,8 +16,8 @@ const itemInItem = /[-+*.)][ \t]+\S/
 const underline = /^ {0,3}(?:=+|-+)[ \t]*$/
 const mostEndings = 2_000
 const mostLines = 2_000
-/** About two seconds */
-const mostRereading = 50_000_000
+/** About a fifth of a second, and drawing takes the same again. */
+const mostRereading = 5_000_000
 /** Inside of code, marks match nothing. After HTML, a link or an address, it may only look like code. */
 const code = /\\.|(`+)(?!`).*?(?<!`)\1(?!`)|(`+|(?:<|\][([]|\[\^|:\/\/|www\.).*)/gis
 
