@@ -14,14 +14,15 @@ test('what is asked for during a refresh becomes one follow-up', async () => {
   await expect.poll(() => requests.at(-1)).toBe('GET /bots?ids=a,b')
 })
 
-test('a bot that was made while an older list was on its way stays', async () => {
+test('a bot that was made or marked while an older list was on its way stays so', async () => {
   const { bots, answers } = startWorkspace()
   answers['GET /bots'] = () => {
     bots.add(bot('new'))
+    bots.change('penny', { unread: 1 })
     return [bot('penny')]
   }
   await bots.refresh()
-  expect(bots.get().list.map(({ id }) => id)).toEqual(['penny', 'new'])
+  expect(bots.get().list).toMatchObject([{ id: 'penny', unread: 1 }, { id: 'new' }])
 })
 
 test('a list that can’t be read is asked for again until it is there, and then all else is read anew', async () => {
