@@ -53,6 +53,10 @@ test('a heading keeps its line breaks, and a number sign at its end', () => {
   expect(edit(readNotes(editor)).getJSON().content?.[0]).toEqual(editor.getJSON().content?.[0])
 })
 
+test('a mail that was answered a thousand times stays text', () => {
+  expect(keepsEverything('Yes\n> Really?\n>> No\n> Why?\n'.repeat(1_100))).toBe(false)
+})
+
 test('keeps addresses in bold', () => {
   expect(keepsEverything('**ana@example.com** and ~~*www.example.com*~~')).toBe(true)
 })

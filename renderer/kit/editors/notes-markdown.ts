@@ -115,11 +115,16 @@ let reader: MarkdownManager | undefined
 export function keepsEverything(text: string) {
   if (isEndless(text)) return false
   reader ??= new MarkdownManager({ markedOptions, extensions: notesExtensions('') })
-  const before = structure(reader, text)
-  return (
-    before !== undefined &&
-    before === structure(reader, write(reader, (reader.parse(text).content ?? []).map(prepare)))
-  )
+  try {
+    const before = structure(reader, text)
+    return (
+      before !== undefined &&
+      before === structure(reader, write(reader, (reader.parse(text).content ?? []).map(prepare)))
+    )
+  } catch {
+    // Quotes that go on for thousands of lines are too deep for the reader.
+    return false
+  }
 }
 
 /** Notes as documents and mails take them; undefined for a text that wouldn't be kept whole. */
