@@ -75,6 +75,31 @@ test('a toast that goes leads back to where its action was pressed from, but not
   }
 })
 
+test('Tab leads out of the toasts to where the keyboard came from, and so does the last of several that are pressed', async () => {
+  mount(
+    <>
+      <input aria-label="First" />
+      <input aria-label="Second" />
+      <Toaster duration={600_000} />
+    </>,
+  )
+  const first = page.getByLabelText('First')
+  await first.click()
+  for (const text of ['One', 'Two']) {
+    toast(text, { action: { label: `Undo ${text}`, onClick: () => {} } })
+    await expect.element(shown(text)).toHaveAttribute('data-mounted', 'true')
+  }
+  for (const way of ['{Tab}{Tab}{Tab}{Tab}{Tab}', '{Tab}{Shift>}{Tab}{/Shift}']) {
+    await userEvent.keyboard(`{Alt>}t{/Alt}${way}`)
+    await expect.element(first).toHaveFocus()
+  }
+  for (const text of ['Two', 'One']) {
+    await userEvent.click(page.getByText(`Undo ${text}`))
+    await expect.element(shown(text)).not.toBeInTheDocument()
+  }
+  await expect.element(first).toHaveFocus()
+})
+
 test('what is told again while it is taken back stays', async () => {
   mount(<Toaster duration={600_000} />)
   for (const text of ['No connection', 'Not saved']) toast.error(text, { id: text })

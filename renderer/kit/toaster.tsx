@@ -1,9 +1,10 @@
 import { CircleCheck, Info, LoaderCircle, OctagonX, TriangleAlert } from 'lucide-react'
-import { type FocusEvent, useEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { Toaster as Host, type ToasterProps } from 'sonner'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { tabbable } from './keep-tab-inside.ts'
 import './toaster.css'
 
 const icons = {
@@ -31,17 +32,16 @@ const bottom =
   'calc(max(var(--keyboard-height, 0px), var(--size-dock)) + env(safe-area-inset-bottom, 0px) + 8px)'
 
 /**
- * Leads whoever has pressed something in a toast back to where they were, once all have gone. The host would do that,
- * too, but also take the focus from wherever they write by then: so it hears of none.
+ * Leads whoever went into a toast back to where they were, by Tab or once all have gone. The host would do that, too,
+ * but also take the focus from wherever they write by then: so it hears of none.
  */
 function useWayBack() {
   const frame = useRef<HTMLDivElement>(null)
-  const before = useRef<EventTarget>(null)
+  const before = useRef<HTMLElement>(null)
   useEffect(() => {
     const watcher = new MutationObserver(() => {
       if (frame.current?.querySelector('li')) return
-      const isFree = document.activeElement === document.body
-      if (isFree && before.current instanceof HTMLElement) before.current.focus({ preventScroll: true })
+      if (document.activeElement === document.body) before.current?.focus({ preventScroll: true })
       before.current = null
     })
     if (frame.current) watcher.observe(frame.current, { subtree: true, childList: true })
@@ -51,7 +51,18 @@ function useWayBack() {
     ref: frame,
     onFocusCapture(event: FocusEvent) {
       event.stopPropagation()
-      if (!event.currentTarget.contains(event.relatedTarget)) before.current = event.relatedTarget
+      const { currentTarget, relatedTarget } = event
+      // It comes from nowhere after a button that has gone once it was pressed: the way back stays the same.
+      if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget))
+        before.current = relatedTarget
+    },
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      if (event.key !== 'Tab' || event.defaultPrevented) return
+      const controls: EventTarget[] = tabbable(event.currentTarget)
+      const next = controls.indexOf(event.target) + (event.shiftKey ? -1 : 1)
+      if (controls[next]) return
+      before.current?.focus({ preventScroll: true })
+      if (document.activeElement === before.current) event.preventDefault()
     },
   }
 }
