@@ -26,6 +26,10 @@ test('a date that is deleted part by part is gone, and one of which a part is le
   expect(onChange).not.toHaveBeenCalled()
   await expect.element(field).toHaveValue('2026-03-31')
   field.element().focus()
-  await userEvent.keyboard('{Backspace}{Tab}{Backspace}{Tab}{Backspace}{Tab}{Tab}')
+  await userEvent.keyboard('{Backspace}{Tab}{Backspace}{Tab}{Backspace}')
+  // The user looks at another window.
+  field.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  expect(onChange).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Tab}{Tab}')
   expect(onChange).toHaveBeenCalledExactlyOnceWith('', true)
 })

@@ -54,9 +54,12 @@ export function DatePickerButton(props: DatePickerButtonProps) {
         onKeyUp={({ key, currentTarget }) => key === 'Tab' && currentTarget.setAttribute('data-tabbed', '')}
         onBlur={({ currentTarget }) => {
           currentTarget.removeAttribute('data-tabbed')
-          // Of a date that is deleted part by part, the browser tells only the first: it is no date any more.
-          if (value && !currentTarget.value && currentTarget.validity.valid) onChange('', true)
-          else showValue()
+          // Whoever looks at another window, perhaps for the new date, goes on here.
+          if (document.activeElement !== currentTarget) {
+            // Of a date that is deleted part by part, the browser tells only the first: it is no date any more.
+            if (value && !currentTarget.value && currentTarget.validity.valid) onChange('', true)
+            else showValue()
+          }
           onDone?.()
         }}
       />
