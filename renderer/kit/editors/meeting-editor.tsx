@@ -123,8 +123,7 @@ function DraftEditor({
 
   const discard = () => {
     // What was saved since the editor has the focus stays.
-    flushSync(() => setShownValue(value))
-    draft.reset()
+    draft.resetTo(value)
     setDiscards((count) => count + 1)
   }
 

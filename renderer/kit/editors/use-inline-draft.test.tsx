@@ -172,7 +172,7 @@ test('shows after an outage what others made of the text that was saved', async 
 
 test('what was given up during an outage stays given up', async () => {
   const { save, accept, refuse } = heldSaves()
-  const { draft } = field({ save })
+  const { draft, render } = field({ save })
   async function hold() {
     draft().change('two')
     void draft().flush()
@@ -184,9 +184,10 @@ test('what was given up during an outage stays given up', async () => {
   expect(save).toHaveBeenCalledTimes(1)
   expect(draft().error).toBe('')
 
-  // While the next try is under way
+  // While the next try is under way, and its record shows the text already
   await hold()
   publishEvent(null)
+  render({ save, value: 'two' })
   expect(draft()).toMatchObject({ saving: false, error: 'The backend took too long to respond.' })
   draft().reset()
   await accept(2)

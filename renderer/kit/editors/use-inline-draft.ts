@@ -66,12 +66,15 @@ export function useInlineDraft(
       entry.binding = binding
       return entry
     }
+    // While a text is being saved, its record may show it already.
+    const resetTo = (saved: string) => resetDraft(entry, entry.flight ? entry.state.base : saved)
     return {
       change: (text: string, autoSave?: boolean, delay?: number) =>
         changeDraft(bound(), text, autoSave, delay),
       flush: (force = false) => flush(bound(), false, force),
       retry: () => retryDraft(bound()),
-      reset: () => resetDraft(entry, latestValue.current),
+      reset: () => resetTo(latestValue.current),
+      resetTo,
     }
   }, [entry, binding])
   return { ...draft, dirty: draft.text !== draft.base, ...operations }
