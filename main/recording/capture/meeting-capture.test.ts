@@ -152,9 +152,15 @@ test('a helper that dies leaves all that it heard, and the next recording can be
 test('a window that is filmed again shows as filmed, also one that was chosen during the recording', async () => {
   const { engine, recording, started, told } = await openEngine()
   await engine.start(recording)
-  started[0]?.stdout?.emit('data', '{"videoRecovered":true,"windowId":6}\n')
+  const say = (line: object) => started[0]?.stdout?.emit('data', `${JSON.stringify(line)}\n`)
+  await engine.selectWindow({ windowId: 5, appName: 'zoom.us', windowTitle: 'Budget', processId: 7 })
+  say({ videoRecovered: true, windowId: 6 })
+  expect([engine.videoPlatform, engine.windowTitle]).toEqual(['zoom', 'Budget'])
+  say({ videoStopped: true })
+  expect(engine.videoEnabled).toBe(false)
+  say({ videoRecovered: true, windowId: 7 })
   expect(engine.videoEnabled).toBe(true)
-  expect(told.onVideoStopped).toHaveBeenCalledTimes(1)
+  expect(told.onVideoStopped).toHaveBeenCalledTimes(4)
   await engine.stop()
 })
 

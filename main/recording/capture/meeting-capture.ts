@@ -162,8 +162,8 @@ class MeetingCapture extends CommonCapture implements RecordingEngine {
     if (Number.isFinite(line.audioLevel)) onAudioLevel(Math.min(1, Math.max(0, line.audioLevel ?? 0)))
     if (line.captureStatus) onCaptureStatus(line.captureStatus)
     if (line.videoRecovered) {
-      // Nothing is known of one that was only chosen later, but it is filmed.
-      const known = filmed ?? { sourceKind: 'window', appName: '', windowTitle: '' }
+      // Of one that was only chosen later, and then lost, nothing is known, but it is filmed.
+      const known = filmed ?? this.#source ?? { sourceKind: 'window', appName: '', windowTitle: '' }
       this.#source = { ...known, windowId: line.windowId || 0 }
       onVideoStopped()
     }
