@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { RecordingAccess, RecordingStateSnapshot } from '#bridge/contract.ts'
 import { mount } from '#renderer/mount.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { RecordingPermissionsDialog } from './recording-permissions-dialog.tsx'
 
 const none: RecordingAccess = { microphone: false, systemAudio: false, video: false, supported: true }
@@ -9,8 +10,7 @@ const enough = { ...none, microphone: true, systemAudio: true }
 const idle = { phase: 'idle', error: '' } as RecordingStateSnapshot
 
 function openDialog({ resume = false, access = none } = {}) {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  onTestFinished(() => void vi.useRealTimers())
+  stopTimers({ toFake: ['setInterval', 'clearInterval'] })
   const bridge = {
     recordingAccess: vi.fn(async () => access),
     requestRecordingPermission: vi.fn(async () => access),
