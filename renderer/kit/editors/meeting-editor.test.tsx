@@ -1,16 +1,16 @@
 import { type ComponentProps, Suspense, use, useEffect, useState } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { drafts, type SaveDraft } from './inline-drafts.ts'
 import { MeetingEditor } from './meeting-editor.tsx'
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  stopTimers()
   drafts.clear()
 })
-afterEach(() => void vi.useRealTimers())
 
 type Props = Partial<ComponentProps<typeof MeetingEditor>>
 

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { EmailCode } from './email-code.tsx'
 import type { PendingSignInCode } from './pending-code.ts'
 
@@ -46,13 +47,10 @@ function paste(text: string) {
 
 beforeEach(() => {
   // Only what the screen counts with; the browser's own waiting goes on.
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now })
+  stopTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now })
   backend.mockImplementation(() => Response.json({}))
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.resetAllMocks()
-})
+afterEach(() => void vi.resetAllMocks())
 
 test('sends a code to the tidied address and signs in with the sixth digit', async () => {
   open()
