@@ -1,6 +1,9 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { isPhotoAttachment, prepareChatPhoto } from './photo-preparation.ts'
+
+// A busy computer may need longer for a picture than a page waits.
+beforeEach(() => stopTimers())
 
 type Size = { width: number; height: number }
 
@@ -65,12 +68,10 @@ it('reads the photos of phones, which browsers can’t, also after one that was 
   const blob = await (await fetch(new URL('./photo-preparation.heic', import.meta.url))).blob()
   const photo = new Blob([blob], { type: '' })
   vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(() => {})
-  stopTimers()
   const first = prepared(photo, 'IMG_1.HEIC')
   const second = prepared(photo, 'IMG_2.HEIC')
   await expect.poll(() => vi.getTimerCount()).toBe(1)
   vi.runAllTimers()
-  vi.useRealTimers()
   expect(await first).toBeNull()
   expect(await second).toMatchObject({ type: 'image/jpeg', width: 64, height: 48 })
 })

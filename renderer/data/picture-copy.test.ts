@@ -1,6 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { copyPicture } from './picture-copy.ts'
+
+// A busy computer may need longer for a picture than a page waits.
+beforeEach(() => stopTimers())
 
 /** A photo whose left half is black, taken with the phone on its side. */
 async function turnedPhoto() {
@@ -75,11 +78,9 @@ test('a worker that dies over a picture holds up neither that one nor the next',
   vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(function (this: Worker) {
     this.terminate()
   })
-  stopTimers()
   const first = copy()
   await expect.poll(() => vi.getTimerCount()).toBe(1)
   vi.runAllTimers()
-  vi.useRealTimers()
   expect(await first).toBeNull()
   expect(await copy()).toMatchObject({ width: 200 })
 })

@@ -41,8 +41,8 @@ const dialog = page.getByRole('dialog')
 const stored = (kind: string) => files.find(({ mimeType }) => mimeType.startsWith(kind)) ?? files[0]
 
 /** A picture that only this device has. */
-async function localPhoto(name: string, width = 200, height = 100): Promise<ShownAttachment> {
-  const canvas = new OffscreenCanvas(width, height)
+async function localPhoto(name: string): Promise<ShownAttachment> {
+  const canvas = new OffscreenCanvas(200, 100)
   canvas.getContext('2d')
   const file = new File([await canvas.convertToBlob()], name, { type: 'image/png' })
   return { id: name, path: `ada/${name}`, name, size: file.size, mimeType: file.type, file, status: 'ready' }
@@ -81,7 +81,11 @@ test('a sent photo keeps its picture when the service’s record takes its place
 })
 
 test('of a huge picture only copies are shown, also after one couldn’t be made', async () => {
-  const map = await localPhoto('Map.png', 10_000, 5001)
+  // As a drawing it is huge without the minutes that a busy computer takes to read so many pixels.
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="10000" height="5001"/>'
+  const file = new File([drawing], 'Atlas.svg', { type: 'image/svg+xml' })
+  const map = { ...(await localPhoto('Atlas.svg')), file }
+  stopTimers()
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'))
   const { place, render } = mount(<AttachmentCards chat items={[map]} />)
   await expect.poll(() => place.querySelector('img')).toBeNull()
@@ -89,8 +93,8 @@ test('of a huge picture only copies are shown, also after one couldn’t be made
   const picture = () => place.querySelector('img')
   await expect.poll(() => picture()?.naturalWidth).toBe(1280)
   await expect.element(picture()).toBeVisible()
-  await button(/^Map.png/).click()
-  const large = page.getByRole('img', { name: 'Map.png' })
+  await button(/^Atlas.svg/).click()
+  const large = page.getByRole('img', { name: 'Atlas.svg' })
   await expect.element(large).toBeVisible()
   expect((large.element() as HTMLImageElement).naturalWidth).toBe(4096)
 })
