@@ -32,6 +32,7 @@ export class TrackRecorder {
   readonly #options: Options
   #recorder: MediaRecorder | undefined
   #lastPiece = 0
+  #patience = longestSilence
   #isPaused = false
 
   constructor(options: Options) {
@@ -45,7 +46,9 @@ export class TrackRecorder {
     const file: RecorderFile = { track, id: Date.now(), begins: elapsed() }
     recorder.addEventListener('dataavailable', ({ data }) => {
       this.#lastPiece = performance.now()
-      if (data.size > 0) deliver(file, data)
+      if (data.size === 0) return
+      this.#patience = longestSilence
+      deliver(file, data)
     })
     recorder.addEventListener('error', () => this.#replace(recorder))
     recorder.start(pieceTime)
@@ -64,8 +67,10 @@ export class TrackRecorder {
   /** Call it now and then. */
   check() {
     const recorder = this.#recorder
-    if (recorder && !this.#isPaused && performance.now() - this.#lastPiece > longestSilence)
-      this.#replace(recorder)
+    if (!recorder || this.#isPaused || performance.now() - this.#lastPiece <= this.#patience) return
+    // A busy computer can take longer to begin with a picture: replaced as soon each time, it would never come.
+    if (this.#options.track === 'video') this.#patience *= 2
+    this.#replace(recorder)
   }
 
   pause() {
