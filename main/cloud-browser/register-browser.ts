@@ -209,7 +209,11 @@ export function registerBrowser({ electron, addresses: { apiUrl }, mainWindow, m
       if (isExpanded) throw error
       return
     }
-    if (!isExpanded) return showPreview(viewer)
+    if (!isExpanded) {
+      // Nobody waits for the picture: the page gives the browser back first, and the app may be about to end.
+      void showPreview(viewer)
+      return
+    }
     await followShape(viewer)
     // Another wish may have come meanwhile.
     if (current !== viewer || !viewer.isExpanded) return
