@@ -68,6 +68,7 @@ test('a toast that goes leads back to where its action was pressed from, but not
     await userEvent.click(page.getByText('Undo'))
     toast.loading('Undoing', { id, action: undefined })
     await expect.element(page.getByText('Undo', { exact: true })).not.toBeInTheDocument()
+    await expect.element(page.getByLabelText('First')).toHaveFocus()
     if (next === 'Second') await page.getByLabelText(next).click()
     toast.dismiss(id)
     await expect.element(shown('Undoing')).not.toBeInTheDocument()

@@ -32,16 +32,18 @@ const bottom =
   'calc(max(var(--keyboard-height, 0px), var(--size-dock)) + env(safe-area-inset-bottom, 0px) + 8px)'
 
 /**
- * Leads whoever went into a toast back to where they were, by Tab or once all have gone. The host would do that, too,
- * but also take the focus from wherever they write by then: so it hears of none.
+ * Leads whoever went into a toast back to where they were, by Tab or once there is nothing left to press. The host
+ * would do that once all have gone, but also take the focus from wherever they write by then: so it hears of none.
  */
 function useWayBack() {
   const frame = useRef<HTMLDivElement>(null)
   const before = useRef<HTMLElement>(null)
   useEffect(() => {
     const watcher = new MutationObserver(() => {
-      if (frame.current?.querySelector('li')) return
-      if (document.activeElement === document.body) before.current?.focus({ preventScroll: true })
+      const { activeElement } = document
+      // The toast of a pressed button may stay to tell how that goes.
+      if (frame.current?.querySelector('button') || frame.current?.contains(activeElement)) return
+      if (activeElement === document.body) before.current?.focus({ preventScroll: true })
       before.current = null
     })
     if (frame.current) watcher.observe(frame.current, { subtree: true, childList: true })
