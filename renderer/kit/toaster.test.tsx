@@ -76,12 +76,13 @@ test('a toast that goes leads back to where its action was pressed from, but not
   }
 })
 
-test('Tab leads out of the toasts to where the keyboard came from, and so does the last of several that are pressed', async () => {
+test('Tab goes on past the toasts, or back to where their key was pressed, as after the last of several buttons', async () => {
   mount(
     <>
       <input aria-label="First" />
       <input aria-label="Second" />
       <Toaster duration={600_000} />
+      <input aria-label="Last" style={{ marginTop: 200 }} />
     </>,
   )
   const first = page.getByLabelText('First')
@@ -90,6 +91,9 @@ test('Tab leads out of the toasts to where the keyboard came from, and so does t
     toast(text, { action: { label: `Undo ${text}`, onClick: () => {} } })
     await expect.element(shown(text)).toHaveAttribute('data-mounted', 'true')
   }
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}{Tab}{Tab}')
+  await expect.element(page.getByLabelText('Last')).toHaveFocus()
+  await first.click()
   for (const way of ['{Tab}{Tab}{Tab}{Tab}{Tab}', '{Tab}{Shift>}{Tab}{/Shift}']) {
     await userEvent.keyboard(`{Alt>}t{/Alt}${way}`)
     await expect.element(first).toHaveFocus()

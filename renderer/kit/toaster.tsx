@@ -4,7 +4,7 @@ import { Toaster as Host, type ToasterProps } from 'sonner'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { t, useLocale } from '#renderer/data/texts.ts'
-import { tabbable } from './keep-tab-inside.ts'
+import { isReachable, tabbable } from './keep-tab-inside.ts'
 import './toaster.css'
 
 const icons = {
@@ -38,6 +38,8 @@ const bottom =
 function useWayBack() {
   const frame = useRef<HTMLDivElement>(null)
   const before = useRef<HTMLElement>(null)
+  /** Its key has called the keyboard from anywhere. Who comes by Tab goes on with it. */
+  const isCalled = useRef(false)
   useEffect(() => {
     const watcher = new MutationObserver(() => {
       const { activeElement } = document
@@ -51,15 +53,16 @@ function useWayBack() {
   }, [])
   return {
     ref: frame,
-    onFocusCapture(event: FocusEvent) {
+    onFocusCapture(event: FocusEvent<HTMLElement>) {
       event.stopPropagation()
-      const { currentTarget, relatedTarget } = event
+      const { currentTarget, target, relatedTarget } = event
+      if (currentTarget.contains(relatedTarget)) return
+      isCalled.current = !isReachable(target)
       // It comes from nowhere after a button that has gone once it was pressed: the way back stays the same.
-      if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget))
-        before.current = relatedTarget
+      if (relatedTarget instanceof HTMLElement) before.current = relatedTarget
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
-      if (event.key !== 'Tab' || event.defaultPrevented) return
+      if (event.key !== 'Tab' || event.defaultPrevented || !isCalled.current) return
       const controls: EventTarget[] = tabbable(event.currentTarget)
       const next = controls.indexOf(event.target) + (event.shiftKey ? -1 : 1)
       if (controls[next]) return
