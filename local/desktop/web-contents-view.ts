@@ -11,8 +11,7 @@ export class WebContentsView implements MembersOf<Electron.WebContentsView> {
 
   constructor({ webPreferences }: Electron.WebContentsViewConstructorOptions = {}) {
     this.contents = new WebContents(() => openPage(app.getPath('userData')), webPreferences)
-    // A view that is closed at once has no titles.
-    this.contents.tellTitles().catch(() => {})
+    this.contents.tellTitles()
   }
 
   get webContents() {

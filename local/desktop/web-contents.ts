@@ -19,7 +19,7 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
   readonly id = ++lastId
   readonly session: Electron.Session
   /** Ready once the bridge is attached. Rejects when Chromium can't be started. */
-  readonly page: Promise<Page>
+  page: Promise<Page>
   /** Chromium's name for the page, once it is open. */
   pageId: string | undefined
   /** The page has finished its first load. */
@@ -116,16 +116,21 @@ export class WebContents extends EventEmitter implements MembersOf<Electron.WebC
   }
 
   /** Tells of every new title, as Electron does of each page. Only views are asked for it so far. */
-  async tellTitles() {
-    const page = await this.page
-    await page.exposeFunction('tellTitle', (title: string) => {
-      if (!this.#isDestroyed) this.emit('page-title-updated', createEvent(), title, true)
+  tellTitles() {
+    // Nothing is loaded before, or the first title could be missed.
+    this.page = this.page.then(async (page) => {
+      await page.exposeFunction('tellTitle', (title: string) => {
+        if (!this.#isDestroyed) this.emit('page-title-updated', createEvent(), title, true)
+      })
+      await page.addInitScript(() => {
+        const tell = () =>
+          (window as unknown as { tellTitle: (title: string) => void }).tellTitle(document.title)
+        new MutationObserver(tell).observe(document, { subtree: true, childList: true, characterData: true })
+      })
+      return page
     })
-    await page.addInitScript(() => {
-      const tell = () =>
-        (window as unknown as { tellTitle: (title: string) => void }).tellTitle(document.title)
-      new MutationObserver(tell).observe(document, { subtree: true, childList: true, characterData: true })
-    })
+    // A view that is closed at once has none.
+    this.page.catch(() => {})
   }
 
   focus() {
