@@ -65,7 +65,7 @@ test('a toast that goes leads back to where its action was pressed from, but not
     await page.getByLabelText('First').click()
     const id = toast('Removed', { action: undo as never })
     await expect.element(shown('Removed')).toHaveAttribute('data-mounted', 'true')
-    await userEvent.click(page.getByText('Undo'))
+    await userEvent.keyboard('{Alt>}t{/Alt}{Tab}{Tab}{Enter}')
     toast.loading('Undoing', { id, action: undefined })
     await expect.element(page.getByText('Undo', { exact: true })).not.toBeInTheDocument()
     await expect.element(page.getByLabelText('First')).toHaveFocus()
@@ -101,8 +101,8 @@ test('Tab goes on past the toasts, or back to where their key was pressed, as af
   for (const text of ['Two', 'One']) {
     await userEvent.click(page.getByText(`Undo ${text}`))
     await expect.element(shown(text)).not.toBeInTheDocument()
+    await expect.element(first).toHaveFocus()
   }
-  await expect.element(first).toHaveFocus()
 })
 
 test('what is told again while it is taken back stays', async () => {

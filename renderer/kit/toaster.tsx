@@ -1,5 +1,5 @@
 import { CircleCheck, Info, LoaderCircle, OctagonX, TriangleAlert } from 'lucide-react'
-import { type FocusEvent, type KeyboardEvent, useEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, type MouseEvent, useEffect, useRef } from 'react'
 import { Toaster as Host, type ToasterProps } from 'sonner'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
@@ -60,6 +60,10 @@ function useWayBack() {
       isCalled.current = !isReachable(target)
       // It comes from nowhere after a button that has gone once it was pressed: the way back stays the same.
       if (relatedTarget instanceof HTMLElement) before.current = relatedTarget
+    },
+    /** Whoever presses a button with the mouse or a finger goes on writing where they were. */
+    onMouseDown(event: MouseEvent<HTMLElement>) {
+      if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.key !== 'Tab' || event.defaultPrevented || !isCalled.current) return
