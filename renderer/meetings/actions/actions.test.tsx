@@ -211,6 +211,21 @@ test('makes an action when its form is left, and loses none when the whole scree
   unmount()
 })
 
+test('makes a new action without the due date that was deleted part by part before its form is left', async () => {
+  mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await expect.element(newTitle).toHaveFocus()
+  await userEvent.keyboard('Order glue')
+  const due = page.getByRole('group', { name: 'New action' }).getByLabelText('Action due date')
+  await userEvent.fill(due, '2027-01-05')
+  await expect.element(due).toHaveValue('2027-01-05')
+  due.element().focus()
+  await userEvent.keyboard('{Backspace}{Tab}{Backspace}{Tab}{Backspace}')
+  await userEvent.click(page.getByText('Yesterday').first())
+  await expect.element(titleField('Order glue')).toBeVisible()
+  expect((await stored()).find(({ content }) => content === 'Order glue')).toMatchObject({ due_date: '' })
+})
+
 test.each(['Action due date', 'Cancel new action', 'Action details'])(
   'Escape leads from the form back to its button: %s',
   async (name) => {

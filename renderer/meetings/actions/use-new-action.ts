@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import { useLatest } from '#renderer/kit/use-latest.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
@@ -101,7 +102,10 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     isReady: wished.content !== '',
     change: (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change })),
     submit() {
-      if (wished.content) void operation.run(make)
+      if (!wished.content) return
+      // Whoever leaves the form may have changed a field by that.
+      flushSync(() => {})
+      void operation.run(make)
     },
     close: () => closeAs('done'),
     /** Leaves it as it stands, for the next time. */
