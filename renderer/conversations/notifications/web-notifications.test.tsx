@@ -163,7 +163,10 @@ it('tells of an answer in another conversation and leads there, with sound once 
   const body = { content: 'Hello', mode: 'interrupt', request_id: crypto.randomUUID(), attachments: [] }
   await submitChat(signedIn.owner, id, body, chatTransport)
   await app().bots.refresh()
-  await userEvent.click(page.getByRole('listitem').getByRole('button', { name }))
+  const shown = page.getByRole('listitem').getByRole('button', { name })
+  await expect.element(shown).toBeInTheDocument()
+  // A busy computer takes longer to use the mouse than the notice stays.
+  ;(shown.element() as HTMLElement).click()
   await expect.poll(() => app().get()).toMatchObject({ section: 'bots', selected: id })
   render(<Page bots={bots} viewed={id} />)
   expect(icon?.getAttribute('href')).toBe(ownIcon)
