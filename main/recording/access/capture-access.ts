@@ -57,6 +57,12 @@ export function createCaptureAccess(
     return { microphone, systemAudio: isWindows, video: isWindows, supported: isWindows }
   }
 
+  /** What is just being read may be from before the user's answer. */
+  async function accessAfterwards() {
+    await newestStatus?.catch(() => {})
+    return recordingAccess()
+  }
+
   async function askForSystemAudio() {
     try {
       await helper.run('audio')
@@ -64,7 +70,7 @@ export function createCaptureAccess(
       await guide.openRecordingSettings('systemAudio')
       throw error
     }
-    if ((await recordingAccess()).systemAudio) guide.closePermissionGuide()
+    if ((await accessAfterwards()).systemAudio) guide.closePermissionGuide()
     else await guide.openRecordingSettings('systemAudio')
   }
 
@@ -93,7 +99,7 @@ export function createCaptureAccess(
       try {
         await defaults.load()
         await ask(kind, mode)
-        return await recordingAccess()
+        return await accessAfterwards()
       } finally {
         isAsking = false
       }
