@@ -155,7 +155,7 @@ test('bots answer in the form that fits what the user wrote', async () => {
 })
 
 test('at most three bots are busy at once, and the next one starts when one of them stops', async () => {
-  const { api, runtime, client } = await signIn({ botPace: 1 })
+  const { api, runtime, client } = await signIn({ holdBots: true })
   const bots = Array.from({ length: 4 }, () => randomUUID())
   const threads: string[] = []
   for (const id of bots) {
