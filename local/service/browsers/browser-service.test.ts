@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import type { ChatPage } from '#common/records/chat-message.ts'
 import { type LocalService, startLocalService } from '../service.ts'
@@ -45,7 +45,7 @@ test('a bot asks for help in its browser and goes on once its user has signed in
     headers: { Authorization: `Bearer ${service.signIn('reader@example.com').access_token}` },
     body: JSON.stringify(message),
   })
-  await vi.waitFor(async () => expect((await newest())?.kind).toBe('browser_handoff'))
+  await expect.poll(async () => (await newest())?.kind).toBe('browser_handoff')
 
   const embedded = await post<{ html: string; generation: string }>(
     `/bots/${bot}/computer/connect?observe=true&viewer=embed`,
@@ -54,21 +54,21 @@ test('a bot asks for help in its browser and goes on once its user has signed in
   send({ type: 'text', text: 'lost' })
   expect(await post(`/bots/${bot}/computer/connect`)).toEqual({ generation: embedded.generation })
   send({ type: 'text', text: 'ada' })
-  await vi.waitFor(() => expect(computers.look(bot)?.typed).toEqual({ email: 'ada' }))
+  await expect.poll(() => computers.look(bot)?.typed).toEqual({ email: 'ada' })
   for (const input of [
     { type: 'key', key: 65289 },
     { type: 'text', text: 'secret' },
     { type: 'key', key: 65293 },
   ] as const)
     send(input)
-  await vi.waitFor(() => expect(computers.look(bot)).toMatchObject({ signedInAs: 'ada', isControlled: true }))
+  await expect.poll(() => computers.look(bot)).toMatchObject({ signedInAs: 'ada', isControlled: true })
 
   await post(`/computer/disconnect?bot_id=${bot}`)
   const handoff = (await newest())?.data.handoff_id
   const answer = (status: string) => api(`/bots/${bot}/browser-handoffs/${handoff}`, 'POST', { status })
   expect(await answer('done')).toEqual({ status: 'done' })
   expect(await answer('skipped')).toEqual({ status: 'done' })
-  await vi.waitFor(async () => expect((await newest())?.content).toContain('I’m signed in as **ada**'))
+  await expect.poll(async () => (await newest())?.content).toContain('I’m signed in as **ada**')
 })
 
 test('a computer that starts anew takes nothing from the pages that showed the old one', async () => {
