@@ -10,6 +10,8 @@ test('every gate hides those behind it, and the last one opens the app', async (
   const { firstRun } = await import('../first-run.ts')
   const { startStore } = await import('../start.ts')
   const { Gates } = await import('./gates.tsx')
+  // The page reads the account anew once its live feed has joined, which opens gates.
+  await service.next('GET /websocket', { hold: true })
   mount(<Gates />)
   await expect.element(page.getByRole('button', { name: /^Search/ })).toBeVisible()
 
