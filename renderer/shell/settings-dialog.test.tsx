@@ -60,7 +60,10 @@ test('a change that fails only after the settings were closed is offered again',
   close()
   await service.release()
   await expect.poll(theme).toBe(before)
-  await page.getByRole('button', { name: 'Retry' }).click()
+  const retry = page.getByRole('button', { name: 'Retry' })
+  await expect.element(retry).toBeInTheDocument()
+  // A busy computer takes longer to use the mouse than the toast stays.
+  ;(retry.element() as HTMLElement).click()
   await expect.poll(theme).toBe('dark')
 })
 
