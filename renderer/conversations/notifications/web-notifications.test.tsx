@@ -13,7 +13,7 @@ const { app } = await import('#renderer/app/app.ts')
 const { account } = await import('#renderer/data/account.ts')
 const { api } = account()
 const { chatTransport, initialize, supabase } = await import('#renderer/data/client.ts')
-const { connectEvents } = await import('#renderer/data/events.ts')
+const { connectEvents, watchEvents } = await import('#renderer/data/events.ts')
 const { publishEvent } = await import('#renderer/data/events/event-bus.ts')
 const { submitChat } = await import('#renderer/data/runs.ts')
 const { setWebSoundsEnabled, subscribeWebSounds, webSoundsEnabled } = await import(
@@ -139,7 +139,9 @@ it('tells of an answer in another conversation and leads there, with sound once 
   const icon = document.querySelector('link[rel~="icon"]')
   const ownIcon = icon?.getAttribute('href')
   const session = await initialize()
+  const connected = new Promise((resolve) => onTestFinished(watchEvents(resolve)))
   if (session) onTestFinished(connectEvents(supabase(), session))
+  await connected
   const bots = await api<Bot[]>('/bots')
   const { id = '', name = '' } = bots[0] ?? {}
   const { render, unmount } = mount(<Page bots={bots} viewed={null} />)
