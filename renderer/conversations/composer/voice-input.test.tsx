@@ -42,6 +42,12 @@ async function someSound() {
   }
 }
 
+/** Whether the service has been asked for the words, and hasn't answered. */
+async function isAsked() {
+  const last = (await service.requests()).at(-1)
+  return last?.path.includes('/listen') && !last.status
+}
+
 /** Every microphone that is opened from now on. */
 function watchMicrophones() {
   const opened: MediaStreamTrack[] = []
@@ -101,6 +107,7 @@ test('Escape gives everything up, at any moment', async () => {
   await someSound()
   await button('Transcribe and send').click()
   await expect.element(button('Sending voice message')).toBeDisabled()
+  await expect.poll(isAsked).toBe(true)
   await userEvent.keyboard('{Escape}')
   await service.release()
   await expect.element(button('Start voice input')).toBeVisible()
@@ -191,6 +198,7 @@ test.each(['Recording', 'Transcribing'])(
       await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
       await button('Transcribe to draft').click()
       await expect.element(page.getByText(phase)).toBeVisible()
+      await expect.poll(isAsked).toBe(true)
     }
     unmount()
     if (isHeard) await service.release()
