@@ -209,6 +209,16 @@ test.each(['Recording', 'Transcribing'])(
   },
 )
 
+test('whoever leaves right after their last word finds it on their return', async () => {
+  const voice = createVoiceRecorder({ onResult, onBusy })
+  await voice.start()
+  await someSound()
+  void voice.finish(true)
+  await voice.leave()
+  await voice.retry()
+  expect(onResult.mock.calls).toEqual([[transcript, true]])
+})
+
 test('what was said in five minutes goes into the draft by itself', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -111,11 +111,11 @@ export function createVoiceRecorder({
   /** Its user has left the conversation. Only what has been said waits there for their return. */
   async function leave() {
     const state = store.getState()
-    if (state.phase === 'recording' && attempt && stopRecording) {
+    if (attempt && stopRecording && !spoken) {
       const { signal } = attempt
       const audio = await stopRecording()
       if (signal.aborted) return
-      spoken = { audio, send: false }
+      spoken = { audio, send: state.phase === 'transcribing' && state.send }
     }
     if (attempt) end(spoken && t(failed), spoken)
     else if (state.phase === 'idle' && !state.unheard) show({ phase: 'idle', error: '' })
@@ -178,17 +178,15 @@ function record(microphone: MediaStream, signal: AbortSignal, fail: (error: stri
   release.signal.addEventListener('abort', () => {
     if (recorder.state !== 'inactive') recorder.stop()
   })
+  const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }))
   recorder.start(100)
 
   return {
     analyser,
     /** The last piece comes only after the recorder was told to stop. */
     async stop() {
-      const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve, { once: true }))
-      if (recorder.state !== 'inactive') {
-        recorder.stop()
-        await stopped
-      }
+      if (recorder.state !== 'inactive') recorder.stop()
+      await stopped
       release.abort()
       return new Blob(chunks, { type: mimeType.replace(/;.*/, '') })
     },
