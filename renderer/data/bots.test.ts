@@ -14,12 +14,13 @@ test('what is asked for during a refresh becomes one follow-up', async () => {
   await expect.poll(() => requests.at(-1)).toBe('GET /bots?ids=a,b')
 })
 
-test('a bot that was made or marked while an older list was on its way stays so', async () => {
+test('a bot that was made, marked or deleted while an older list was on its way stays so', async () => {
   const { bots, answers } = startWorkspace()
   answers['GET /bots'] = () => {
     bots.add(bot('new'))
     bots.change('penny', { unread: 1 })
-    return [bot('penny')]
+    bots.change('rex', null)
+    return [bot('penny'), bot('rex')]
   }
   await bots.refresh()
   expect(bots.get().list).toMatchObject([{ id: 'penny', unread: 1 }, { id: 'new' }])

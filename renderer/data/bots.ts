@@ -48,8 +48,8 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   let hasFailed = false
   /** Bots made while a refresh runs: its answer may be older than they are. */
   let created: Bot[] = []
-  /** And what was changed here meanwhile, by bot. */
-  let changes = new Map<string, Partial<Bot>>()
+  /** And what was changed here meanwhile, by bot; null for one that was deleted. */
+  let changes = new Map<string, Partial<Bot> | null>()
   /** Nothing else may ever ask again, and the first failure has been told. */
   const retries = createRetryTimer(() => refresh().catch(() => {}))
   signal.addEventListener('abort', () => retries.end())
@@ -78,7 +78,9 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
       set({ isReady: true })
       const read = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
       if (isLeaving) return
-      const answer = read.map((bot) => ({ ...bot, ...changes.get(bot.id) }))
+      const answer = read
+        .filter(({ id }) => changes.get(id) !== null)
+        .map((bot) => ({ ...bot, ...changes.get(bot.id) }))
       if (ids) {
         set(({ list }) => ({ list: mergeBots(list, ids, answer), isLoaded: true }))
         if (get().isComplete) device.write(owner, [...get().list])
@@ -124,7 +126,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   /** Changes a bot in the list before the service confirms it; without fields the bot leaves the list. */
   function change(id: string, fields: Partial<Bot> | null) {
     created = created.filter((bot) => bot.id !== id)
-    if (fields) changes.set(id, { ...changes.get(id), ...fields })
+    changes.set(id, fields && { ...changes.get(id), ...fields })
     set(({ list }) => {
       const changed = fields
         ? list.map((bot) => (bot.id === id ? { ...bot, ...fields } : bot))
