@@ -148,6 +148,19 @@ it('changes a message also after its conversation was left, for when that opens 
   expect(open('a').store.getState().page).toEqual(page(1, 2))
 })
 
+it('keeps what was changed while the newest messages were on their way', async () => {
+  const { cache, open, read } = setUp()
+  const history = open('a')
+  await read(history.refresh(), page(1, 2))
+  const refreshed = history.refresh()
+  history.updateMessage(message(2, 'with a reaction'))
+  await read(refreshed, page(1, 3))
+  const shown = { messages: [message(1), message(2, 'with a reaction'), message(3)], has_more: true }
+  expect([history.store.getState().page, cache.peek('a')]).toEqual([shown, shown])
+  await read(history.refresh(), page(1, 3))
+  expect(history.store.getState().page).toEqual(page(1, 3))
+})
+
 it('shows the messages around a target without touching the cache', async () => {
   const { cache, answers, open, read } = setUp()
   await cache.write('a', page(90, 99))

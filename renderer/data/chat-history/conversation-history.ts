@@ -46,6 +46,8 @@ export function createConversationHistory(options: Options) {
   let isOpen = true
   let hasServiceRead = false
   let isLoadingNewer = false
+  /** Messages that were changed here while the newest are being read: the answer may be older. */
+  const changed = new Map<string, ChatMessage>()
 
   function open() {
     isOpen = true
@@ -64,14 +66,17 @@ export function createConversationHistory(options: Options) {
   async function refresh(): Promise<ChatMessage[] | undefined> {
     if (bot === undefined) return undefined
     if (store.getState().readError) store.setState({ readError: undefined, isRetrying: true })
+    changed.clear()
     try {
       const answer = await api<ChatPage | ChatMessage[]>(
         target === undefined ? newestPath : pathAround(target),
       )
       if (!isOpen) return undefined
+      const withChanges = (messages: ChatMessage[]) =>
+        fillGaps(messages).map((message) => changed.get(message.id) ?? message)
       const read = Array.isArray(answer)
-        ? { messages: fillGaps(answer), has_more: target !== undefined || answer.length >= pageSize }
-        : { ...answer, messages: fillGaps(answer.messages) }
+        ? { messages: withChanges(answer), has_more: target !== undefined || answer.length >= pageSize }
+        : { ...answer, messages: withChanges(answer.messages) }
       const page = joinPages(store.getState().page, read, target !== undefined)
       hasServiceRead = true
       store.setState({ page })
@@ -131,6 +136,7 @@ export function createConversationHistory(options: Options) {
 
   /** Replaces the message with the same id: a shown one, or what the conversation opens with after it was left. */
   function updateMessage(message: ChatMessage) {
+    changed.set(message.id, message)
     const page = isOpen ? store.getState().page : cache.peek(key)
     if (!page) return
     const messages = page.messages.map((shown) => (shown.id === message.id ? message : shown))
