@@ -18,12 +18,15 @@ test('a bot that was made, marked or deleted while an older list was on its way 
   const { bots, answers } = startWorkspace()
   answers['GET /bots'] = () => {
     bots.add(bot('new'))
-    bots.change('penny', { unread: 1 })
+    for (const id of ['new', 'penny']) bots.change(id, { unread: 1 })
     bots.change('rex', null)
     return [bot('penny'), bot('rex')]
   }
   await bots.refresh()
-  expect(bots.get().list).toMatchObject([{ id: 'penny', unread: 1 }, { id: 'new' }])
+  expect(bots.get().list).toMatchObject([
+    { id: 'penny', unread: 1 },
+    { id: 'new', unread: 1 },
+  ])
 })
 
 test('a list that can’t be read is asked for again until it is there, and then all else is read anew', async () => {

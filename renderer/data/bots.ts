@@ -47,7 +47,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
   /** A refresh has failed since everything was last read, and probably whatever else the page was to read. */
   let hasFailed = false
   /** Bots made while a refresh runs: its answer may be older than they are. */
-  let created: Bot[] = []
+  let created = new Set<string>()
   /** And what was changed here meanwhile, by bot; null for one that was deleted. */
   let changes = new Map<string, Partial<Bot> | null>()
   /** Nothing else may ever ask again, and the first failure has been told. */
@@ -67,7 +67,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
     }
     isRefreshing = true
     remembered = get().isLoaded ? undefined : recall(owner)
-    created = []
+    created = new Set()
     changes = new Map()
     try {
       const isAllowed = await check({ isFull: !ids })
@@ -85,7 +85,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
         set(({ list }) => ({ list: mergeBots(list, ids, answer), isLoaded: true }))
         if (get().isComplete) device.write(owner, [...get().list])
       } else {
-        const newer = created.filter(({ id }) => !answer.some((bot) => bot.id === id))
+        const newer = get().list.filter(({ id }) => created.has(id) && !answer.some((bot) => bot.id === id))
         set({ list: [...answer, ...newer], isLoaded: true, isComplete: followUp !== 'full' })
         device.write(owner, answer)
         retries.end()
@@ -119,13 +119,12 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
 
   /** Takes in a bot that the service has just made. */
   function add(bot: Bot) {
-    created = [...created, bot]
+    created.add(bot.id)
     set(({ list }) => ({ list: mergeBots(list, [bot.id], [bot]) }))
   }
 
   /** Changes a bot in the list before the service confirms it; without fields the bot leaves the list. */
   function change(id: string, fields: Partial<Bot> | null) {
-    created = created.filter((bot) => bot.id !== id)
     changes.set(id, fields && { ...changes.get(id), ...fields })
     set(({ list }) => {
       const changed = fields
