@@ -79,13 +79,16 @@ describe('the list from before a reload', () => {
     expect(writeBotList).toHaveBeenLastCalledWith('ada', [changed, bot('penny')])
   })
 
-  test('shows to nobody once its owner has left', async () => {
+  test.each(['has left', 'signs out'])('shows to nobody once its owner %s', async (state) => {
     const late = Promise.withResolvers<Bot[]>()
-    const { bots, end } = startWorkspace({ remembered: () => late.promise })
-    void bots.refresh().catch(() => {})
-    end()
+    const { bots, answers, end } = startWorkspace({ remembered: () => late.promise })
+    answers['GET /bots'] = () => new Promise(() => {})
+    void bots.refresh()
+    await expect.poll(() => bots.get().isReady).toBe(true)
+    if (state === 'has left') end()
+    else bots.setLeaving(true)
     late.resolve([bot('penny')])
-    await late.promise
+    await new Promise((resolve) => setTimeout(resolve))
     expect(bots.get().list).toEqual([])
   })
 })

@@ -114,7 +114,7 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
 
   /** The list from before a reload stands in until the service has answered. */
   function showRemembered(list: Bot[] = []) {
-    if (!get().isLoaded && list.length && !signal.aborted) set({ list, isLoaded: true })
+    if (!get().isLoaded && list.length && !isLeaving && !signal.aborted) set({ list, isLoaded: true })
   }
 
   /** Takes in a bot that the service has just made. */
