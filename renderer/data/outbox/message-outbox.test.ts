@@ -401,6 +401,28 @@ it('forgets for good, in every tab, what the service refuses when its writer tak
   expect((await signedIn()).states()).toEqual({ 2: 'failed' })
 })
 
+it('brings nothing back that is taken back while it looks for what other tabs have left', async () => {
+  const storage = browserOutboxStorage<OutboxEntry>(device)
+  const load = vi.fn(storage.load)
+  const { outbox, states } = openPage(service, device, { ...storage, load })
+  await outbox.setOwner('ada')
+  service.answer = () => Promise.reject(refusal(422))
+  await outbox.send('ada', bot('a'), message('1')).catch(() => {})
+  const [read, late] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
+  load.mockImplementationOnce(async (user) => {
+    const stored = await storage.load(user)
+    read.resolve()
+    await late.promise
+    return stored
+  })
+  outbox.wake()
+  await read.promise
+  outbox.discard('1')
+  late.resolve()
+  await outbox.enqueue('ada', bot('a'), message('2'))
+  expect(Object.keys(states())).toEqual(['2'])
+})
+
 it('tries nothing again that another tab took back', async () => {
   const { outbox } = await signedIn()
   const tried = Promise.withResolvers<void>()

@@ -278,8 +278,11 @@ export function openUserOutbox(
 
   /** Takes over what a tab has left behind that was closed. */
   async function findLeft() {
+    const listed = entries
     const stored = await storage.load(owner)
-    const left = stored.filter((entry) => isWhole(entry) && !find(entry.id))
+    // What was let go meanwhile may still have been read.
+    const known = new Set([...listed, ...entries].map(({ id }) => id))
+    const left = stored.filter((entry) => isWhole(entry) && !known.has(entry.id))
     if (left.length) publish([...entries, ...left].sort(byTime))
   }
 
