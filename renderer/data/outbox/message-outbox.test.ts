@@ -264,10 +264,11 @@ it('sends what a tab left behind that was closed, in its place among the others'
   const [closed, open] = [await signedIn(), await signedIn()]
   service.answer = () => Promise.reject(refusal(429))
   await closed.outbox.enqueue('ada', bot('a'), message('1'))
+  await expect.poll(() => service.sent).toEqual(['1'])
+  await closed.outbox.setOwner(null)
   vi.advanceTimersByTime(1)
   await open.outbox.enqueue('ada', bot('a'), message('2'))
   await expect.poll(() => service.sent).toEqual(['1', '2'])
-  await closed.outbox.setOwner(null)
 
   service.answer = async () => {}
   open.outbox.wake()
