@@ -59,10 +59,12 @@ it('drops repeated rows, rows of others and rows after the end', async () => {
 })
 
 it('recovers once when the page comes back, and connects again if it must', async () => {
-  const { client, heard, disconnect } = await connect()
+  const { service, client, heard, disconnect } = await connect()
   const realtime = await client.realtime()
+  await service.disconnect()
+  await expect.poll(() => realtime.isConnected()).toBe(false)
+  // It would connect again by itself.
   await realtime.disconnect()
-  expect(realtime.isConnected()).toBe(false)
   for (const trigger of ['focus', 'online', 'focus']) dispatchEvent(new Event(trigger))
   document.dispatchEvent(new Event('visibilitychange'))
   await expect.poll(() => realtime.isConnected()).toBe(true)
