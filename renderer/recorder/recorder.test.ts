@@ -142,6 +142,15 @@ test('sound that the browser suspends goes on', async () => {
   }
 })
 
+test('a microphone that is unplugged while the recording begins is told of once it runs', async () => {
+  const { microphones, event, start } = openRecorder()
+  // Which sounds there are is told first.
+  event.mockImplementationOnce(() => microphones[0]?.dispatchEvent(new Event('ended')))
+  await start()
+  event.mockClear()
+  await expect.poll(() => event.mock.calls).toContainEqual(['devices-changed', undefined])
+})
+
 test('without the computer’s sound nothing is recorded, and the user is told', async () => {
   const { devices, start } = openRecorder()
   devices.screen = () => Promise.reject(new DOMException('None', 'NotFoundError'))

@@ -76,6 +76,8 @@ class Recording {
     record('video', this.#film.stream, picture)
     this.#timer = setInterval(() => this.#check(), checkInterval)
     navigator.mediaDevices.addEventListener('devicechange', this.#tellOfDevices)
+    // Until the start is answered, nobody can ask for another device: what changed meanwhile is told again.
+    setTimeout(this.#tellOfDevices)
   }
 
   #check() {
