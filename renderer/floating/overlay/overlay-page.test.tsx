@@ -190,6 +190,16 @@ test.each([true, false])('an error stands beside the bar, above it: %s', async (
   expect(up ? bottom <= bar.top : top >= bar.bottom).toBe(true)
 })
 
+test('a card that takes the bar’s place keeps its own width', async () => {
+  const { overlay } = openOverlay()
+  const card = page.getByRole('main').element() as HTMLElement
+  // The bar is measured in the first frame and takes its width in the second.
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+  overlay.show({ ...recording, notesGenerating: true })
+  await new Promise(requestAnimationFrame)
+  expect(card.style.width).toBe('')
+})
+
 test('an overlay that went under the pointer can be clicked when it is back', async () => {
   const { overlay, hover } = openOverlay()
   await userEvent.hover(button('Recording audio'))

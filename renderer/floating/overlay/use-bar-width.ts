@@ -13,6 +13,7 @@ export function useBarWidth(isBar: boolean, report: (width: number) => void) {
     const content = header.current
     if (!isBar || !box || !content) return
     let reported = 0
+    let frame = 0
     function follow() {
       if (!box || !content) return
       // Its content is zoomed, which only this measure knows.
@@ -25,11 +26,15 @@ export function useBarWidth(isBar: boolean, report: (width: number) => void) {
       report(width)
     }
     // In the next frame: what it changes is observed itself.
-    const observer = new ResizeObserver(() => requestAnimationFrame(follow))
+    const observer = new ResizeObserver(() => {
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(follow)
+    })
     observer.observe(content)
     observer.observe(box)
     return () => {
       observer.disconnect()
+      cancelAnimationFrame(frame)
       box.style.width = ''
     }
   }, [isBar, report])
