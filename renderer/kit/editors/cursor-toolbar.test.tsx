@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import { MeetingEditor } from './meeting-editor.tsx'
 
 const lines = Array.from({ length: 30 }, (_, index) => `Line ${index + 1}`).join('\n\n')
@@ -55,12 +56,14 @@ test('stays at the caret when something above the text goes away', async () => {
 
 test('covers neither the lines above nor a failure while somebody writes on at the end', async () => {
   await page.viewport(600, 500)
+  stopTimers()
   const save = () => Promise.reject(new Error('No connection'))
   const { place } = mount(<MeetingEditor draftKey="end" value="" label="Notes" save={save} />)
   await userEvent.click(page.getByRole('textbox', { name: 'Notes' }))
   // The editor keeps an empty paragraph behind a list.
   await userEvent.keyboard('- First{Enter}Second')
   await expect.poll(() => bounds().top - caret().bottom).toBeCloseTo(10, 0)
+  vi.advanceTimersByTime(800)
   await expect.element(page.getByRole('alert')).toBeVisible()
   const failure = () => place.querySelector('.failed')?.getBoundingClientRect() ?? new DOMRect()
   await expect.poll(() => bounds().top - failure().bottom).toBeCloseTo(10, 0)

@@ -300,6 +300,7 @@ test('can be written in when the page around it is shown a moment later', async 
   )
   resolve('Elsewhere')
   await notes.click()
+  stopTimers()
   await userEvent.keyboard('{End} two')
   await page.getByText('Elsewhere').click()
   expect(saved(save)).toEqual(['One two'])
