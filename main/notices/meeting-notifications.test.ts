@@ -12,7 +12,8 @@ const day = 24 * 60 * minute
 
 async function startNotifications() {
   const pretended = pretendProgram()
-  const clock = createPlayedClock()
+  // Nine o’clock in every time zone: some are half an hour off.
+  const clock = createPlayedClock(new Date(2026, 4, 4, 9).getTime())
   const inside = vi.fn((_notice: AppNotice) => pretended.window.isInFront)
   function start() {
     const notifications = new MeetingNotifications(inside, pretended.program, clock)
