@@ -152,6 +152,8 @@ test('a helper that dies leaves all that it heard, and the next recording can be
 test('a window that is filmed again shows as filmed, also one that was chosen during the recording', async () => {
   const { engine, recording, started, told } = await openEngine()
   await engine.start(recording)
+  // Its sound could come in the middle of what it is made to say.
+  await engine.pause()
   const say = (line: object) => started[0]?.stdout?.emit('data', `${JSON.stringify(line)}\n`)
   await engine.selectWindow({ windowId: 5, appName: 'zoom.us', windowTitle: 'Budget', processId: 7 })
   say({ videoRecovered: true, windowId: 6 })
