@@ -33,7 +33,8 @@ const createLive = (id: string) => ({
 /** The real engine and the pretended helper, a program of its own. */
 async function openEngine() {
   const root = await mkdtemp(join(tmpdir(), 'capture-'))
-  onTestFinished(() => rm(root, { recursive: true, force: true }))
+  // A recording that is being thrown away when its test ends is still marked there.
+  onTestFinished(() => rm(root, { recursive: true, force: true, maxRetries: 5 }))
   const sync = vi.fn(async () => {})
   const forget = vi.fn(async () => {})
   const folders = createRecordingFolders({ root, now: Date.now, forget, sync })
