@@ -373,11 +373,12 @@ test('an outage is outlasted, is told once, and one recording that the service n
 
 test('what was thrown away in an outage is deleted on the service as soon as that answers', async () => {
   const { controller, forget, kept } = await pretendRecording()
-  forget.mockRejectedValueOnce(new Error('No network'))
+  forget.mockRejectedValue(new Error('No network'))
   await controller.start()
   await controller.discard()
   await expect.poll(() => forget.mock.settledResults[0]?.type).toBe('rejected')
   expect(await kept()).toHaveLength(1)
+  forget.mockResolvedValue()
   controller.serviceAnswers()
   await expect.poll(kept).toEqual([])
 })
