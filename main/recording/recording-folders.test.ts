@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createRecordingFolders } from './recording-folders.ts'
 
-const disk = vi.hoisted(() => ({ isFull: false }))
+const disk = vi.hoisted(() => ({ isFull: false, held: '', refusals: 0 }))
 
-/** A full disk takes no file until one is deleted. */
+/** A full disk takes no file until one is deleted. A held file stays when its folder is to go, and only that one. */
 vi.mock('node:fs/promises', async (importOriginal) => {
   const real = await importOriginal<typeof import('node:fs/promises')>()
   return {
@@ -16,6 +16,13 @@ vi.mock('node:fs/promises', async (importOriginal) => {
       await real.writeFile(...args)
     },
     async rm(...args: Parameters<typeof real.rm>) {
+      if (disk.held) {
+        const path = String(args[0])
+        const names = path.endsWith(disk.held) ? [] : await real.readdir(path)
+        for (const name of names) if (name !== disk.held) await real.rm(join(path, name))
+        disk.refusals += 1
+        throw Object.assign(new Error('Another program has it open'), { code: 'EBUSY' })
+      }
       await real.rm(...args)
       disk.isFull = false
     },
@@ -140,6 +147,22 @@ test('a full disk keeps nobody from throwing recordings away', async () => {
   // The sound has made room for the mark.
   expect((await readdir(join(root, id))).toSorted()).toEqual(['canceled.json', 'manifest.json'])
   expect(await folders.pending('mira')).toEqual([])
+  await expect.poll(() => readdir(root)).toEqual([])
+})
+
+test('what was thrown away doesn’t come back when another program has one of its files open', async () => {
+  const { root, folders } = await createStore()
+  await folders.prepareCountdown(id, false)
+  await folders.writeManifest({ ...manifest, titleSource: 'call' })
+  disk.held = 'manifest.json'
+  onTestFinished(() => {
+    disk.held = ''
+  })
+  await folders.cancel(id)
+  await expect.poll(() => disk.refusals).toBe(1)
+  expect(await folders.pending('mira')).toEqual([])
+  disk.held = ''
+  await folders.pending('mira')
   await expect.poll(() => readdir(root)).toEqual([])
 })
 

@@ -93,7 +93,7 @@ export function createRecordingFolders({
     await discard(id)
     const manifest = isForgotten || isProvisional ? undefined : await readManifest(id).catch(() => undefined)
     if (manifest) return void finishCancel(manifest, silence)
-    await remove(folder)
+    await removeCanceled(folder)
     canceling.delete(id)
   }
 
@@ -109,7 +109,7 @@ export function createRecordingFolders({
       await mark(id, 'canceled.json')
       await silence
       await forget(id, owner)
-      await remove(folder)
+      await removeCanceled(folder)
     } catch {
       // The mark stays, so the next look at the folders tries again.
     } finally {
@@ -255,6 +255,12 @@ const unavailable = () => new Error(t('Pending recording unavailable.'))
 const readJson = async (path: string): Promise<unknown> => JSON.parse(await readFile(path, 'utf8'))
 
 const remove = (folder: string) => rm(folder, { recursive: true, force: true, maxRetries: 3 })
+
+/** Its mark may only go after its manifest: without the mark, that stands for a recording that waits. */
+async function removeCanceled(folder: string) {
+  await remove(join(folder, 'manifest.json'))
+  await remove(folder)
+}
 
 const exists = (path: string) =>
   access(path).then(
