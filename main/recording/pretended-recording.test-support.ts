@@ -87,6 +87,8 @@ export type Steps = Record<string, (...args: unknown[]) => Promise<void>>
 /** Holds the next call of a step until it is released. */
 export function hold<Step extends string>(holder: Record<Step, unknown>, step: Step) {
   const gate = Promise.withResolvers<void>()
+  // It may be rejected before the step is taken.
+  gate.promise.catch(() => {})
   const steps = holder as Steps
   const real = steps[step]
   vi.spyOn(steps, step).mockImplementationOnce(async (...args) => {
