@@ -51,6 +51,7 @@ test('the end waits until a bot has its browser back, and for no recording that 
   await stopAndSend()
   hold(engine, 'complete')
   void controller.retry(controller.pending[0]?.id ?? '')
+  await expect.poll(() => engine.complete).toHaveBeenCalled()
   const app = createApp()
   const [leaving, tell] = [Promise.withResolvers<void>(), vi.fn()]
   const leaveBrowser = vi.fn(() => leaving.promise)
