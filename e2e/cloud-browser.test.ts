@@ -182,9 +182,12 @@ test('on the web a bot’s user signs in for it in a window of its own, which ca
   await viewer.keyboard.type('mira@ex')
   await expect.poll(() => computer()?.typed).toEqual({ email: 'mira@ex' })
 
+  // By itself it would be back after a second.
+  service.next('GET /computer/live', { hold: true })
   service.computers.disconnect(bot)
   await expect.poll(() => viewer.title()).toBe('Bots browser disconnected')
   await viewer.keyboard.type('lost')
+  await expect.poll(() => service.release()).toBe(true)
   await expect.poll(() => viewer.title()).toBe('Bots browser connected')
   await viewer.keyboard.press('Tab')
   await viewer.keyboard.type('secret\n')
