@@ -64,6 +64,9 @@ test('a page begins in the chosen language, waits two seconds for it at most, an
   await page.getByRole('button', { name: 'Sprache, Deutsch' }).waitFor()
 
   await watchFirstFrame(page)
+  const now = Date.now()
+  await page.clock.install({ time: now })
+  await page.clock.pauseAt(now + 60_000)
   await page.reload()
   await expect.poll(() => firstFrame(page)).toBe('Arbeitsbereich wird geladen')
 
@@ -72,9 +75,6 @@ test('a page begins in the chosen language, waits two seconds for it at most, an
     await slow.promise
     await route.continue()
   })
-  const now = Date.now()
-  await page.clock.install({ time: now })
-  await page.clock.pauseAt(now + 60_000)
   await page.reload()
   await page.clock.runFor(1_900)
   expect(await firstFrame(page)).toBe(null)
