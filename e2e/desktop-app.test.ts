@@ -27,7 +27,7 @@ test('the desktop app runs once, signs in through the browser, and opens its set
 
   const tray = async () => (await app.trays())[0]?.menu?.map(({ label }) => label)
   await expect.poll(tray).toContain('New Meeting')
-  expect(await tray()).not.toContain('Loading calendar…')
+  await expect.poll(tray).not.toContain('Loading calendar…')
 
   const [shown] = await app.windows()
   await page.evaluate(() => document.body.classList.add('still-the-same-page'))
