@@ -36,7 +36,7 @@ test('a new message shows in the window, or by one notice that opens it, but not
   // Nobody sees the page while a bot's browser lies over it.
   await page.getByRole('button', { name: `${other.name}, View conversation details` }).click()
   await page.getByRole('button', { name: `Open ${other.name}'s browser` }).click()
-  await expect.poll(() => app.views()).toMatchObject([{ isVisible: true }])
+  await page.getByRole('button', { name: 'Exit fullscreen' }).waitFor()
   say(other.id, 'I’ve found a seat.')
   await expect.poll(() => app.notifications()).toEqual([{ title: other.name, body: 'I’ve found a seat.' }])
   await app.clickNotification(other.name)
