@@ -176,19 +176,18 @@ test('two tabs deliver a message once, and tell of the answer with one notice an
   const tabs = [first, await openPage(first)]
   for (const tab of tabs) {
     await tab.getByRole('textbox', { name: 'Message Tandelo' }).waitFor()
-    await countChimes(tab)
+    await countNews(tab)
   }
 
   // Neither tab shows the conversation that this goes to.
   await write(first, 'Anything new?')
   await first.keyboard.press('Enter')
-  const notices = (tab: Page) =>
-    tab.getByRole('region', { name: /^Notifications/ }).getByText('Happy to help')
-  await expect.poll(() => sumOf(tabs, (tab) => notices(tab).count())).toBe(1)
+  const told = (what: 'notices' | 'chimes') =>
+    sumOf(tabs, (tab) => tab.evaluate((what) => Number(document.body.dataset[what]), what))
+  await expect.poll(() => told('notices')).toBe(1)
   // The other tab has heard of the answer, too, and would tell of it in this time.
   await first.waitForTimeout(1_000)
-  expect(await sumOf(tabs, (tab) => notices(tab).count())).toBe(1)
-  expect(await sumOf(tabs, (tab) => tab.evaluate(() => Number(document.body.dataset.chimes)))).toBe(1)
+  expect([await told('notices'), await told('chimes')]).toEqual([1, 1])
   expect(posts(service.requests(), 'Anything new?')).toHaveLength(1)
 })
 
@@ -209,8 +208,15 @@ async function turnOnSounds(page: Page) {
   await page.reload()
 }
 
-function countChimes(page: Page) {
+/** A notice goes by itself, perhaps before a busy computer has looked. */
+function countNews(page: Page) {
   return page.evaluate(() => {
+    const notices = new Set<Element>()
+    document.body.dataset.notices = '0'
+    new MutationObserver(() => {
+      for (const notice of document.querySelectorAll('.bot-notification')) notices.add(notice)
+      document.body.dataset.notices = `${notices.size}`
+    }).observe(document.body, { subtree: true, childList: true })
     const { start } = OscillatorNode.prototype
     let chimes = 0
     document.body.dataset.chimes = '0'
