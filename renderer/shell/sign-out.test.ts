@@ -1,6 +1,7 @@
 import { toast } from 'sonner'
 import { expect, onTestFinished, test } from 'vitest'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 
 const { service } = await signInPage()
 const { signOut } = await import('./sign-out.ts')
@@ -13,8 +14,9 @@ test('a user signs out without a word also when the service can’t be told', as
   const { get, store } = app()
   await expect.poll(() => get().selected).toBeTruthy()
   await service.next('POST /logout', { drop: 'request' })
-  // Closing the cloud browser takes longer than what was still being read.
+  // Closing the cloud browser takes longer than what was still being read, however slow the computer is.
   await service.next('POST /computer/disconnect', { hold: true })
+  stopTimers()
   const read = app().bots.refresh()
   const chosen: unknown[] = []
   onTestFinished(store.subscribe(({ selected }) => chosen.push(selected)))
