@@ -96,6 +96,8 @@ export async function startLocalService({
   const relay = createRelayServer(context)
   const viewers = createViewerServer(context)
   servers[0]?.on('upgrade', async (request, socket, head) => {
+    // Its client may go while it is held.
+    socket.on('error', () => undefined)
     const path = request.url?.split('?', 1)[0]
     const service = path === relayPath ? relay : path === viewerPath ? viewers : realtime
     if (await traffic.admit(request)) service.accept(request, socket, head)
