@@ -230,6 +230,13 @@ test('a finger on a picture that is zoomed in moves it, and leads neither to ano
   await button(/^Ridge/).click()
   const shown = (name: string) => dialog.getByRole('heading', { name })
   await expect.element(shown('Ridge.png')).toBeVisible()
+  // Before, the fingers would touch what it slides over.
+  await Promise.all(
+    dialog
+      .element()
+      .getAnimations()
+      .map(({ finished }) => finished),
+  )
   Object.defineProperty(visualViewport, 'scale', { configurable: true, value: 2.5 })
   onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, 'scale'))
   await touch.drag([100, 400], [300, 405])
