@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone, touch } from '#renderer/phone.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 import '#renderer/styles/layers.css'
 import { Dialog } from './dialog.tsx'
 import { hapticsKey, mobileFeedback } from './phone/mobile-feedback.ts'
@@ -109,11 +110,14 @@ test('what is told again while it is taken back stays', async () => {
   mount(<Toaster duration={600_000} />)
   for (const text of ['No connection', 'Not saved']) toast.error(text, { id: text })
   await expect.element(shown('No connection')).toHaveAttribute('data-mounted', 'true')
+  stopTimers()
   takeBackToast('No connection')
   // Later than in the same frame, for which the library itself has a rule.
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
   toast.error('No connection', { id: 'No connection' })
   takeBackToast('Not saved')
+  vi.advanceTimersByTime(1_000)
+  vi.useRealTimers()
   await expect.element(shown('Not saved')).not.toBeInTheDocument()
   await expect.element(shown('No connection')).toHaveAttribute('data-removed', 'false')
 })
