@@ -1,6 +1,6 @@
 import { type ReactElement, type ReactNode, useState } from 'react'
 import { t } from '#renderer/data/texts.ts'
-import { RecordingHere, RecordingPanel } from '#renderer/meetings/detail/recording-panel.tsx'
+import { RecordingAtService, RecordingHere } from '#renderer/meetings/detail/recording-panel.tsx'
 import { InviteDialog } from '#renderer/meetings/new-meeting/invite-dialog.tsx'
 import { type NewMeetingState, newMeeting } from '#renderer/meetings/new-meeting/new-meeting.ts'
 import { NewMeetingControl } from '#renderer/meetings/new-meeting/new-meeting-control.tsx'
@@ -80,10 +80,10 @@ export const inviteScreens: Record<string, ReactElement> = {
           computer={{ phase: 'idle', retryingId: null }}
           onChange={nothing}
         />
+        {recordings.map(({ id }) => (
+          <RecordingAtService key={id} id={id} hidesStatus={false} onChange={nothing} />
+        ))}
       </div>
-      {recordings.map(({ id }) => (
-        <RecordingPanel key={id} meeting={{ id, title: '' }} hidesStatus={false} onChange={nothing} />
-      ))}
     </main>
   ),
 }

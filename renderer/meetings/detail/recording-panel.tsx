@@ -93,7 +93,8 @@ const labels: Record<string, (() => string) | undefined> = {
 
 type RecordingAtServiceProps = { id: string } & Omit<RecordingPanelProps, 'meeting'>
 
-function RecordingAtService({ id, hidesStatus, knownError, onChange }: RecordingAtServiceProps) {
+/** The service has it. */
+export function RecordingAtService({ id, hidesStatus, knownError, onChange }: RecordingAtServiceProps) {
   const { recording, error, isRetrying, retry } = useRecording(id, onChange)
   const { status = '' } = recording ?? {}
   const isShown = recording && isMeetingHistoryAvailable(recording) && status !== 'ready'
