@@ -193,7 +193,7 @@ test('makes an action when its form is left, and loses none when the whole scree
   await userEvent.click(page.getByRole('button', { name: 'New action' }))
   await expect.element(newTitle).toHaveFocus()
   await userEvent.keyboard('Order stamps')
-  await userEvent.click(page.getByText('Yesterday').first())
+  await userEvent.click(page.getByText('Last 7 days'))
   await expect.element(titleField('Order stamps')).toBeVisible()
 
   await service.next('POST /action-items', { status: 503 })
@@ -221,7 +221,7 @@ test('makes a new action without the due date that was deleted part by part befo
   await expect.element(due).toHaveValue('2027-01-05')
   due.element().focus()
   await userEvent.keyboard('{Backspace}{Tab}{Backspace}{Tab}{Backspace}')
-  await userEvent.click(page.getByText('Yesterday').first())
+  await userEvent.click(page.getByText('Last 7 days'))
   await expect.element(titleField('Order glue')).toBeVisible()
   expect((await stored()).find(({ content }) => content === 'Order glue')).toMatchObject({ due_date: '' })
 })
