@@ -12,7 +12,7 @@ const { service } = await signInPage()
 const { MeetingHeading } = await import('./meeting-heading.tsx')
 
 test('a meeting that is still being recorded here isn’t said to be uploaded', async () => {
-  const meeting: Meeting = { ...running, status: 'uploading', started_at: '2026-03-02T09:00:00Z' }
+  const meeting: Meeting = { ...running, status: 'uploading', started_at: '2026-03-02T09:00' }
   await service.next(`GET /recordings/${meeting.id}`, { body: meeting }, 2)
   const { place } = mount(
     <MeetingHeading meeting={meeting} isPending={false} error="" refresh={async () => {}} />,
