@@ -5,6 +5,7 @@ import '#renderer/styles/layers.css'
 import { mount } from '#renderer/mount.test-support.ts'
 import { preferReducedMotion, showPhone, touch } from '#renderer/phone.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 
 // One of these tests waits for midnight: its user stays signed in.
 await signInPage({ account: 'empty', accessTokenSeconds: 3 * 86_400 })
@@ -48,6 +49,8 @@ const titles = (place: Element) =>
     .map(({ textContent }) => textContent)
 
 test('on a phone a swipe or an arrow turns to the next page', async () => {
+  // That midnight may pass before the page is drawn.
+  stopTimers({ toFake: ['Date'], now: midnight.getTime() - 3_600_000 })
   await showPhone()
   await preferReducedMotion()
   const week = Array.from({ length: 9 }, (_, day) => event(`Day ${day + 1}`, 24 * day + 12))
