@@ -5,6 +5,7 @@ import type { Meeting } from '#common/records/meeting.ts'
 import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
+import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 
 const { service } = await signInPage({ account: 'lively' })
 const { app } = await import('#renderer/app/app.ts')
@@ -53,9 +54,12 @@ test('leads back to the list from a meeting that was deleted elsewhere, and keep
   mount(<Toaster />)
   await userEvent.click(page.getByRole('button', { name: /^Catch-up with Kenji/ }))
   await userEvent.click(page.getByRole('textbox', { name: 'Meeting notes' }))
+  // What is typed saves itself after a moment.
+  stopTimers()
   await userEvent.keyboard('My last words')
   const id = app().get().meetingTarget?.id ?? ''
   await app().account.api(`/meetings/${id}`, 'DELETE')
+  vi.useRealTimers()
   await refreshLibrary(library.meeting(id))
   await expect.element(page.getByRole('button', { name: /^Launch plan/ })).toBeVisible()
   // Whoever was writing presses nothing of the list.
