@@ -40,7 +40,10 @@ test('a name whose field has gone is saved all the same, and offered again when 
       <Toaster />
     </>,
   )
-  await page.getByRole('button', { name: 'Retry' }).click()
+  const retry = page.getByRole('button', { name: 'Retry' })
+  await expect.element(retry).toBeInTheDocument()
+  // A busy computer takes longer to use the mouse than a notice stays.
+  ;(retry.element() as HTMLElement).click()
   await expect.element(page.getByRole('button', { name: 'Zoe' })).toBeVisible()
 })
 

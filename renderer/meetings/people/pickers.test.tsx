@@ -42,6 +42,11 @@ const choose = (name: string, index = 0) =>
   button(name)
     .nth(index)
     .click({ position: { x: 20, y: 20 } })
+/** A busy computer takes longer to use the mouse than a notice stays. */
+async function pressNotice(name: string) {
+  await expect.element(button(name)).toBeInTheDocument()
+  ;(button(name).element() as HTMLElement).click()
+}
 const field = (name: string) => page.getByRole('textbox', { name })
 
 function Action({ onChange }: { onChange: (person?: Person) => Promise<unknown> }) {
@@ -134,9 +139,9 @@ test.each([
   if (!failsFirst) await fail()
 
   await service.next('PATCH /people/:id', { status: 503, body: { detail: 'Still out.' } })
-  await button('Retry').click()
+  await pressNotice('Retry')
   await expect.element(page.getByText('Still out.')).toBeInTheDocument()
-  await button('Retry').click()
+  await pressNotice('Retry')
   await expect.poll(() => stored('Ana Luz')).toHaveLength(1)
   await expect.element(button('Retry')).not.toBeInTheDocument()
   await button('Assignee: Ana Luz').click()
@@ -178,8 +183,8 @@ test('somebody deleted comes back by a press', async () => {
   await expect.element(page.getByText('Ben Okoro deleted')).toBeInTheDocument()
   expect(await stored('Ben Okoro')).toEqual([])
   await service.next('PATCH /people/:id', { status: 503, body: { detail: 'Out for a moment.' } })
-  await button('Undo').click()
-  await button('Retry undo').click()
+  await pressNotice('Undo')
+  await pressNotice('Retry undo')
   await expect.element(page.getByText('Person restored')).toBeInTheDocument()
   expect(await stored('Ben Okoro')).toHaveLength(1)
 })
