@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { ThreadEvent } from '#common/records/thread-event.ts'
+import { publishEvent } from '#renderer/data/events/event-bus.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 
@@ -26,4 +28,31 @@ test('a stuck recording says why, tries again, and has the meeting read anew onc
   await userEvent.click(retry)
   await expect.poll(text).toBe('Waiting to process')
   expect(onChange).toHaveBeenCalledOnce()
+})
+
+test('an answer that newer news of the recording has overtaken isn’t shown', async () => {
+  const id = crypto.randomUUID()
+  const read = `GET /recordings/${id}`
+  const onChange = vi.fn()
+  await service.next(read, { body: { id, status: 'failed' } })
+  await service.next(read, { hold: true, body: { id, status: 'queued' } })
+  await service.next(read, { body: { id, status: 'transcribing' } })
+  await service.next(read, { body: { id, status: 'ready' } })
+  await service.next(`POST /recordings/${id}/retry`, { body: {} })
+  const { place } = mount(
+    <RecordingPanel meeting={{ id, title: 'Launch plan' }} hidesStatus={false} onChange={onChange} />,
+  )
+  await userEvent.click(page.getByRole('button', { name: 'Retry recording processing' }))
+  const reads = async () =>
+    (await service.requests()).filter(({ method, path }) => method === 'GET' && path.endsWith(id))
+  await expect.poll(reads).toHaveLength(2)
+
+  const announce = () => publishEvent({ event_type: 'recordings', entity_id: id } as ThreadEvent)
+  announce()
+  await expect.element(page.getByText('Transcribing')).toBeVisible()
+  await service.release()
+  await expect.poll(async () => (await reads())[1]?.status).toBe(200)
+  announce()
+  await expect.poll(() => place.textContent).toBe('')
+  expect(onChange).toHaveBeenCalledTimes(2)
 })

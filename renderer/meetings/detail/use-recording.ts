@@ -20,15 +20,18 @@ export function useRecording(id: string, onChange: () => void) {
   const [isRetrying, setIsRetrying] = useState(false)
   const status = useRef<string>(undefined)
   const isGone = useRef(false)
+  const newest = useRef(0)
 
   async function read() {
+    const own = ++newest.current
     const path = requestPath('recordings', id)
     const next = await api<Meeting>(path).catch((failure: unknown) => {
       // Some meetings were never recorded.
       if (statusOf(failure) === 404) return null
       throw failure
     })
-    if (isGone.current) return next
+    // Another try and the live feed may ask at once, and the older answer may come last.
+    if (isGone.current || own !== newest.current) return next
     const former = status.current
     status.current = next?.status
     setRecording(next)
