@@ -71,5 +71,5 @@ test('a new user installs the desktop app, refuses everything once, and their fi
   await button(browserPage, 'New meeting').first().waitFor()
 
   writePlayedCall(callFile, { platform: 'zoom', title: 'My first meeting', start: Date.now() })
-  await (await app.window(1)).getByText('Recording started').waitFor()
+  await (await app.window(1)).getByRole('button', { name: 'Recording audio' }).waitFor()
 })
