@@ -33,7 +33,7 @@ test('what is on its way stands below the newest messages, not below an old one 
   const { api } = app().account
   const bot = (await api<Bot[]>('/bots')).at(-1)?.id ?? ''
   const { messages } = await api<ChatPage>(`/bots/${bot}/messages?page=true`)
-  await service.next('POST /messages', { hold: true })
+  await service.next('POST /messages', { silence: 'request' })
   await enqueueMessage(`/bots/${bot}/messages`, { content: 'On its way', request_id: crypto.randomUUID() })
   app().go({ section: 'bots', selected: bot })
   const { place } = mount(
