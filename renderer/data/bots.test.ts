@@ -53,6 +53,16 @@ test('a list that can’t be read is asked for again until it is there, and then
   expect(heard.mock.calls).toEqual([[null], [null]])
 })
 
+test('one bot’s news after a list that couldn’t be read bring all bots', async () => {
+  const { bots, answers } = startWorkspace()
+  answers['GET /bots'] = new Error('Out of order')
+  await expect(bots.refresh()).rejects.toThrow('Out of order')
+  answers['GET /bots'] = [bot('penny'), bot('rex')]
+  answers['GET /bots?ids=rex'] = [bot('rex')]
+  await bots.refresh(['rex'])
+  expect(bots.get().list).toHaveLength(2)
+})
+
 describe('the list from before a reload', () => {
   const remembered = async () => [bot('penny'), bot('rex')]
 

@@ -76,13 +76,15 @@ export function createBots({ id: owner, api, signal }: Account, device: Device) 
       // Nobody waits for the device, but what it has read by now is drawn with the workspace instead of after it.
       await Promise.race([remembered?.then(showRemembered), undefined])
       set({ isReady: true })
-      const read = await api<Bot[]>(ids ? `/bots?ids=${ids.map(encodeURIComponent).join(',')}` : '/bots')
+      // Before the first list is there, a few bots would look like all of them.
+      const some = get().isLoaded ? ids : undefined
+      const read = await api<Bot[]>(some ? `/bots?ids=${some.map(encodeURIComponent).join(',')}` : '/bots')
       if (isLeaving) return
       const answer = read
         .filter(({ id }) => changes.get(id) !== null)
         .map((bot) => ({ ...bot, ...changes.get(bot.id) }))
-      if (ids) {
-        set(({ list }) => ({ list: mergeBots(list, ids, answer), isLoaded: true }))
+      if (some) {
+        set(({ list }) => ({ list: mergeBots(list, some, answer) }))
         if (get().isComplete) device.write(owner, [...get().list])
       } else {
         const newer = get().list.filter(({ id }) => created.has(id) && !answer.some((bot) => bot.id === id))
