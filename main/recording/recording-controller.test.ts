@@ -237,7 +237,7 @@ test('a recording whose upload hangs is thrown away at once, and the service for
   await controller.start('Next')
   await stopAndSend()
   expect(saved).toHaveBeenCalledTimes(1)
-  expect(forget.mock.calls.map(([id]) => id)).toEqual([behind])
+  await expect.poll(() => forget.mock.calls.map(([id]) => id)).toEqual([behind])
   hanging.resolve()
   await expect.poll(() => forget.mock.calls.map(([id]) => id)).toEqual([behind, hangs])
 })
