@@ -310,6 +310,31 @@ test('signing in sends all that waits for it, also after one that fails or is st
   await expect.poll(() => controller.pending).toMatchObject([{ error: 'Invalid recording timing' }])
 })
 
+test('whoever signs out and straight back in while that is being sent has the rest sent, too', async () => {
+  const { controller, folders, upload, stopAndSend } = await pretendRecording()
+  const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })
+  for (const title of ['One', 'Two']) {
+    upload.mockRejectedValueOnce(refusal)
+    await controller.start(title)
+    await stopAndSend()
+  }
+  const { pending } = folders
+  vi.spyOn(folders, 'pending')
+    .mockImplementationOnce(pending)
+    .mockImplementationOnce((owner) => {
+      void controller.setSession(null)
+      void controller.setSession(mira)
+      return pending(owner)
+    })
+    // The new session's look at the folders ends after the one that follows the first upload.
+    .mockImplementationOnce(async (owner) => {
+      await controller.whenSent()
+      return pending(owner)
+    })
+  await controller.setSession(mira)
+  await expect.poll(() => upload).toHaveBeenCalledTimes(4)
+})
+
 test('an outage while they are sent leaves the others waiting for the next session', async () => {
   const { controller, upload, stopAndSend } = await pretendRecording()
   const refusal = Object.assign(new Error('Sign in to continue'), { authRequired: true })

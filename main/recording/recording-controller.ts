@@ -388,6 +388,8 @@ export class RecordingController {
       const { id } = recording
       while (this.#operation || this.retryingId !== null) await (this.#operation ?? this.#lastUpload)
       if (!this.isFree || this.session?.owner !== owner) return
+      // Its owner has been away meanwhile: it is sent once it is listed again.
+      if (!this.pending.some((known) => known.id === id)) continue
       const isDueAgain = isOutage(recording) && clock.uptime() - lastAttempt(recording) >= outagePause
       if (this.#recoveryAttempts.has(id) && !isDueAgain) continue
       this.#recoveryAttempts.set(id, clock.uptime())
