@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import { useLatest } from '#renderer/kit/use-latest.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
@@ -51,6 +50,8 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     }
     phase.current = 'making'
     try {
+      // Whoever leaves the form may have changed a field by that, which is drawn right after.
+      await Promise.resolve()
       let sent: string
       do {
         sent = latest.current.description
@@ -102,10 +103,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     isReady: wished.content !== '',
     change: (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change })),
     submit() {
-      if (!wished.content) return
-      // Whoever leaves the form may have changed a field by that.
-      flushSync(() => {})
-      void operation.run(make)
+      if (wished.content) void operation.run(make)
     },
     close: () => closeAs('done'),
     /** Leaves it as it stands, for the next time. */
