@@ -101,7 +101,8 @@ function pretendElectron() {
     isDestroyed = () => false
     destroy() {}
   }
-  return { electron: { BrowserWindow, ipcMain } as never, pages, work }
+  const desktopCapturer = { getSources: async () => [{ id: 'window:5:0', name: 'Budget' }] }
+  return { electron: { BrowserWindow, ipcMain, desktopCapturer } as never, pages, work }
 }
 
 async function openEngine() {
@@ -239,6 +240,24 @@ test('whoever mutes while the page begins to record is muted', async () => {
   beginning.resolve()
   await started
   expect(pages[0]?.said()).toContainEqual({ microphone: false })
+})
+
+test('what is filmed can be chosen while the page begins to record, and so can nothing', async () => {
+  const { engine, pages, work, start } = await openEngine()
+  const choose = () =>
+    engine.selectWindow({ windowId: 5, appName: 'Zoom', windowTitle: 'Budget', processId: 7 })
+  work.start = choose
+  await start()
+  expect(pages[0]?.said()).toMatchObject([{ start: {} }, { video: 'window:5:0' }])
+  await engine.stop()
+
+  await choose()
+  work.start = () => engine.changeVideo(false)
+  const folder = await start()
+  expect(pages[1]?.said()).toMatchObject([{ start: { source: 'window:5:0' } }, { video: null }])
+  await pages[1]?.send('video', 1, 0, new Uint8Array(100))
+  await engine.stop()
+  expect(await readdir(folder)).not.toContainEqual(expect.stringContaining('video'))
 })
 
 test('who has muted the computer finds it muted at the next recording, but never both sounds, and nobody else does', async () => {

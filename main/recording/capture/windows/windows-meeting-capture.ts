@@ -101,7 +101,7 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
       files: createRecorderFiles(directory, {
         onPictureLost: () => void this.changeVideo(false).catch(() => {}),
       }),
-      hasPicture: this.#source !== undefined,
+      hasPicture: false,
       elapsed: 0,
       since: undefined,
       crashedAt: Number.NEGATIVE_INFINITY,
@@ -134,13 +134,20 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
     if (running.ended) page.close()
     running.page = page
     const { microphoneEnabled: microphone, systemEnabled: systemAudio } = this
+    const source = this.#source?.id
     const begins = recordedTime(running, this.#tools.clock.uptime()) / 1000
-    await page.start({ source: this.#source?.id, microphone, systemAudio, begins })
+    await page.start({ source, microphone, systemAudio, begins })
     // Whoever mutes while it begins is muted.
     if (this.microphoneEnabled !== microphone)
       await page.request({ action: 'microphone', value: this.microphoneEnabled })
     if (this.systemEnabled !== systemAudio)
       await page.request({ action: 'system-audio', value: this.systemEnabled })
+    // The same goes for what is filmed. A window that has gone meanwhile costs the picture, not the recording.
+    if (this.#source?.id !== source)
+      await page
+        .request({ action: 'video', value: this.#source?.id ?? null })
+        .catch(() => this.#hear('video-ended', undefined))
+    running.hasPicture ||= this.#source !== undefined
   }
 
   /** The page has crashed: another one takes the same recording up. */
