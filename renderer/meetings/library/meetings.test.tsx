@@ -96,6 +96,7 @@ test('copies notes as they stand there, and how they look', async () => {
   const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
   onTestFinished(() => write.mockRestore())
   await service.next('PATCH /meetings/:id', { hold: true })
+  onTestFinished(() => service.release())
   await openMeetings()
   await userEvent.click(page.getByRole('button', { name: /^Support, one month in/ }))
   await userEvent.click(page.getByRole('textbox', { name: 'Meeting notes' }))
@@ -154,11 +155,14 @@ test('keeps a passage that a search has found while somebody corrects it', async
 })
 
 test('whoever writes in a passage goes on while it and its neighbours get other speakers', async () => {
-  await service.next('PATCH /meetings/:id', { hold: true })
   await openMeetings()
-  await userEvent.click(page.getByRole('button', { name: /^Launch plan/ }))
+  // No other test opens this one: what is saved late makes the page drop an answer that is on its way.
+  await userEvent.click(page.getByRole('button', { name: /^Design review/ }))
   await userEvent.click(page.getByRole('tab', { name: 'Transcript' }))
+  await expect.element(page.getByRole('textbox', { name: 'Transcript at 0:04' })).toBeVisible()
   const { id = '' } = app().get().meetingTarget ?? {}
+  await service.next(`PATCH /meetings/${id}`, { hold: true })
+  onTestFinished(() => service.release())
 
   /** Names the speakers of the last four of 52 passages, and waits until so many stand together at the end. */
   async function regroup(speakers: string, ...lengths: number[]) {
