@@ -18,5 +18,9 @@ test('a meeting that is still being recorded here isn’t said to be uploaded', 
     <MeetingHeading meeting={meeting} isPending={false} error="" refresh={async () => {}} />,
   )
   await expect.element(page.getByText('Mon, Mar 2, 2026')).toBeVisible()
+  // What the service says of the recording comes later than the heading.
+  const isAnswered = async () =>
+    (await service.requests()).some(({ path, status }) => path.includes('/recordings/') && status)
+  await expect.poll(isAnswered).toBe(true)
   expect(place.textContent).not.toContain('Uploading')
 })
