@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
+import type { Interference } from '#local/service/contract.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
@@ -30,14 +31,13 @@ test('a stuck recording says why, tries again, and has the meeting read anew onc
   expect(onChange).toHaveBeenCalledOnce()
 })
 
-test('an answer that newer news of the recording has overtaken isn’t shown', async () => {
+/** A recording that failed is tried again. What is read from then on answers as given. */
+async function retryFailed(...answers: Interference[]) {
   const id = crypto.randomUUID()
-  const read = `GET /recordings/${id}`
   const onChange = vi.fn()
-  await service.next(read, { body: { id, status: 'failed' } })
-  await service.next(read, { hold: true, body: { id, status: 'queued' } })
-  await service.next(read, { body: { id, status: 'transcribing' } })
-  await service.next(read, { body: { id, status: 'ready' } })
+  for (const answer of [{ body: { id, status: 'failed' } }, ...answers]) {
+    await service.next(`GET /recordings/${id}`, answer)
+  }
   await service.next(`POST /recordings/${id}/retry`, { body: {} })
   const { place } = mount(
     <RecordingPanel meeting={{ id, title: 'Launch plan' }} hidesStatus={false} onChange={onChange} />,
@@ -46,8 +46,16 @@ test('an answer that newer news of the recording has overtaken isn’t shown', a
   const reads = async () =>
     (await service.requests()).filter(({ method, path }) => method === 'GET' && path.endsWith(id))
   await expect.poll(reads).toHaveLength(2)
-
   const announce = () => publishEvent({ event_type: 'recordings', entity_id: id } as ThreadEvent)
+  return { place, onChange, reads, announce }
+}
+
+test('an answer that newer news of the recording has overtaken isn’t shown', async () => {
+  const { place, onChange, reads, announce } = await retryFailed(
+    { hold: true, body: { status: 'queued' } },
+    { body: { status: 'transcribing' } },
+    { body: { status: 'ready' } },
+  )
   announce()
   await expect.element(page.getByText('Transcribing')).toBeVisible()
   await service.release()
@@ -55,4 +63,15 @@ test('an answer that newer news of the recording has overtaken isn’t shown', a
   announce()
   await expect.poll(() => place.textContent).toBe('')
   expect(onChange).toHaveBeenCalledTimes(2)
+})
+
+test('another try shows what came of it also while newer news is still being read', async () => {
+  const { reads, announce } = await retryFailed(
+    { hold: true, body: { status: 'queued' } },
+    { silence: 'request' },
+  )
+  announce()
+  await expect.poll(reads).toHaveLength(3)
+  await service.release()
+  await expect.element(page.getByText('Waiting to process')).toBeVisible()
 })

@@ -20,18 +20,20 @@ export function useRecording(id: string, onChange: () => void) {
   const [isRetrying, setIsRetrying] = useState(false)
   const status = useRef<string>(undefined)
   const isGone = useRef(false)
-  const newest = useRef(0)
+  /** Another try and the live feed may ask at once: reads are numbered, and no answer replaces a newer one. */
+  const asked = useRef(0)
+  const shown = useRef(0)
 
   async function read() {
-    const own = ++newest.current
+    const number = ++asked.current
     const path = requestPath('recordings', id)
     const next = await api<Meeting>(path).catch((failure: unknown) => {
       // Some meetings were never recorded.
       if (statusOf(failure) === 404) return null
       throw failure
     })
-    // Another try and the live feed may ask at once, and the older answer may come last.
-    if (isGone.current || own !== newest.current) return next
+    if (isGone.current || number < shown.current) return next
+    shown.current = number
     const former = status.current
     status.current = next?.status
     setRecording(next)
