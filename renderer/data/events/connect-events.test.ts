@@ -84,3 +84,20 @@ it('goes on trying while the code of the feed can’t be fetched', async () => {
   onTestFinished(connectEvents(client, session))
   await expect.poll(() => heard).toEqual([null])
 })
+
+it('joins also while the connection that nobody has used since a sign-out is being closed', async () => {
+  const { client, session, heard, disconnect } = await connect()
+  const realtime = await client.realtime()
+  disconnect()
+  await expect.poll(() => realtime.getChannels()).toEqual([])
+  const closing = Promise.withResolvers<void>()
+  const { close } = WebSocket.prototype
+  vi.spyOn(WebSocket.prototype, 'close').mockImplementationOnce(function (this: WebSocket) {
+    close.call(this)
+    closing.resolve()
+  })
+  void realtime.disconnect()
+  await closing.promise
+  onTestFinished(connectEvents(client, session))
+  await expect.poll(() => heard).toEqual([null])
+})

@@ -25,6 +25,8 @@ export function connectEvents(client: Backend, { user, access_token }: Session) 
     const realtime = await client.realtime()
     await realtime.setAuth(access_token)
     if (signal.aborted) return
+    // Nobody has used it since a sign-out. A channel made now would go with it.
+    if (realtime.isDisconnecting()) throw new Error('The connection is being closed')
     channel = realtime
       .channel(`thread-events-${user.id}-${crypto.randomUUID()}`)
       .on<ThreadEvent>(
