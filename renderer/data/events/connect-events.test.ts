@@ -61,10 +61,9 @@ it('drops repeated rows, rows of others and rows after the end', async () => {
 it('recovers once when the page comes back, and connects again if it must', async () => {
   const { service, client, heard, disconnect } = await connect()
   const realtime = await client.realtime()
-  await service.disconnect()
-  await expect.poll(() => realtime.isConnected()).toBe(false)
-  // It would connect again by itself.
-  await realtime.disconnect()
+  const isCut = expect.poll(() => realtime.isConnected()).toBe(false)
+  // It would connect again by itself, on a busy computer before the service says that it is cut.
+  await Promise.all([isCut.then(() => realtime.disconnect()), service.disconnect()])
   for (const trigger of ['focus', 'online', 'focus']) dispatchEvent(new Event(trigger))
   document.dispatchEvent(new Event('visibilitychange'))
   await expect.poll(() => realtime.isConnected()).toBe(true)
