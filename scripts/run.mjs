@@ -1,6 +1,6 @@
 // Every command of package.json begins here, on whatever Node the machine has: `node scripts/run.mjs start`
 // sees to the packages and then runs `scripts/start.ts` with the project's own Node.
-import { spawn } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { constants } from 'node:os'
@@ -8,7 +8,8 @@ import { delimiter, dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)))
-const node = join(root, 'node_modules/node/bin', process.platform === 'win32' ? 'node.exe' : 'node')
+const isWindows = process.platform === 'win32'
+const node = join(root, 'node_modules/node/bin', isWindows ? 'node.exe' : 'node')
 /** What npm has installed. */
 const record = 'node_modules/.package-lock.json'
 const [command, ...args] = process.argv.slice(2)
@@ -48,12 +49,20 @@ async function installPackages() {
   console.log(installed ? 'Updating packages …' : 'Installing packages: only the first start needs this …')
   // What stands is changed in place, because other commands may be running on it.
   const how = installed && existsSync(node) ? 'install --no-save' : 'ci'
-  const npm = startNpm(
-    `${how} --include=dev --no-audit --no-fund --loglevel=error --fetch-retry-mintimeout=1000 --fetch-retry-maxtimeout=5000`,
+  const npm = spawn(
+    `npm ${how} --include=dev --no-audit --no-fund --loglevel=error --fetch-retry-mintimeout=1000 --fetch-retry-maxtimeout=5000`,
+    {
+      cwd: root,
+      shell: true,
+      detached: !isWindows,
+      stdio: ['ignore', 'ignore', 'inherit'],
+    },
   )
   pass = () => {
     // Asked to end, npm would go on for half a minute, in the way of the next start. That begins anew.
-    npm.kill('SIGKILL')
+    // It ends with all that it started: an install script runs an npm of its own.
+    if (isWindows) spawnSync('taskkill', ['/pid', `${npm.pid}`, '/t', '/f'])
+    else process.kill(-npm.pid, 'SIGKILL')
     rmSync(join(root, record), { force: true })
     process.exit(1)
   }
@@ -66,15 +75,6 @@ async function installPackages() {
       'npm left out install scripts, and one brings the Node that Tandelo runs on. Allow it with: npm rebuild node --ignore-scripts=false',
     )
   }
-}
-
-/** The npm that this was started by, as a process of its own where that is known: one behind a shell can't be ended. */
-function startNpm(command) {
-  const settings = { cwd: root, stdio: ['ignore', 'ignore', 'inherit'] }
-  const program = process.env.npm_execpath
-  return program?.endsWith('npm-cli.js')
-    ? spawn(process.execPath, [program, ...command.split(' ')], settings)
-    : spawn(`npm ${command}`, { ...settings, shell: true })
 }
 
 /** npm keeps a record of what it installed, in the form of the lock file. */
