@@ -61,9 +61,13 @@ function useWayBack() {
       // It comes from nowhere after a button that has gone once it was pressed: the way back stays the same.
       if (relatedTarget instanceof HTMLElement) before.current = relatedTarget
     },
-    /** Whoever presses a button with the mouse or a finger goes on writing where they were. */
+    /**
+     * Whoever presses a button with the mouse or a finger goes on writing where they were. A notice leads elsewhere,
+     * and some fields save only when they are left.
+     */
     onMouseDown(event: MouseEvent<HTMLElement>) {
-      if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+      const isButton = event.target instanceof Element && event.target.closest('button:not(.notice *)')
+      if (isButton) event.preventDefault()
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       if (event.key !== 'Tab' || event.defaultPrevented || !isCalled.current) return

@@ -26,3 +26,23 @@ test.for([
   showNotice({ kind: 'message', title: 'Nora', body: 'Meanwhile' })
   await expect.poll(() => topOf('Meanwhile')).toBeGreaterThan(innerHeight / 2)
 })
+
+test.for([
+  { kind: 'message', name: 'Nora' },
+  { kind: 'meeting', name: 'Open' },
+] as const)(
+  'a field is left, and so saved, before the notice of a $kind leads elsewhere',
+  async ({ kind, name }) => {
+    const events: string[] = []
+    mount(
+      <>
+        <input style={{ marginTop: 200 }} onBlur={() => events.push('left')} />
+        <Toaster />
+      </>,
+    )
+    await page.getByRole('textbox').click()
+    showNotice({ kind, title: 'Nora', body: 'News' }, {}, () => events.push('opened'))
+    await page.getByRole('button', { name }).click()
+    expect(events).toEqual(['left', 'opened'])
+  },
+)

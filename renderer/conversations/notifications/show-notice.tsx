@@ -19,7 +19,7 @@ export function showNotice(
   const field = document.activeElement
   const isInTheWay = field instanceof HTMLInputElement && field.getBoundingClientRect().top < innerHeight / 2
   const position = isInTheWay ? ('bottom-center' as const) : undefined
-  const options = { id: key, description: body, duration: 5_000, position }
+  const options = { id: key, className: 'notice', description: body, duration: 5_000, position }
   if (!isMessage) {
     toast(heading, { ...options, action: open && { label: t('Open'), onClick: open } })
     return
@@ -28,7 +28,7 @@ export function showNotice(
   const { color, avatar } = appearance
   const id = toast(open ? <OpeningTitle text={heading} onOpen={openAndLeave} /> : heading, {
     ...options,
-    className: 'bot-notification',
+    className: 'notice bot-notification',
     icon: <Avatar bot={{ name: heading, color, avatar }} />,
   })
 
