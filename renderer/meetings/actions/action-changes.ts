@@ -185,11 +185,21 @@ export function createActionChanges({ account, fail }: App) {
   /** Offers another try to whoever has left the form of an action that couldn't be made. */
   function offerRetry(wished: NewAction, error: unknown) {
     if (signal.aborted) return
-    toast.error(wished.content, {
-      id: wished.id,
+    const { id, content } = wished
+    function retry(event: { preventDefault: () => void }) {
+      // A pressed action would take the toast away, and the next failure with it.
+      event.preventDefault()
+      toast.loading(content, { id, description: t('Saving…'), action: undefined })
+      create(wished).then(
+        () => toast.dismiss(id),
+        (next) => offerRetry(wished, next),
+      )
+    }
+    toast.error(content, {
+      id,
       description: t(chatErrorMessage(error)),
       duration: Number.POSITIVE_INFINITY,
-      action: { label: t('Retry'), onClick: () => void createLater(wished) },
+      action: { label: t('Retry'), onClick: retry },
     })
   }
 

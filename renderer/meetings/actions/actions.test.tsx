@@ -201,13 +201,18 @@ test('makes an action when its form is left, and loses none when the whole scree
   await expect.element(newTitle).toHaveFocus()
   await userEvent.keyboard('Order envelopes')
   render(<Toaster />)
-  await userEvent.click(page.getByRole('button', { name: 'Retry' }))
+  const retry = page.getByRole('button', { name: 'Retry' })
+  await expect.element(retry).toBeVisible()
+  await service.next('POST /action-items', { status: 503, body: { detail: 'Still out.' } })
+  await userEvent.click(retry)
+  await expect.element(page.getByText('Still out.')).toBeVisible()
+  await userEvent.click(retry)
   await expect.poll(storedTitles).toContain('Order envelopes')
   const sent = (await service.requests()).filter(
     ({ method, path }) => method === 'POST' && path.endsWith('/action-items'),
   )
   const ids = sent.map(({ body }) => (body as ActionItem).id)
-  expect(ids).toEqual([ids[0], ids[1], ids[1]])
+  expect(ids).toEqual([ids[0], ids[1], ids[1], ids[1]])
   unmount()
 })
 
