@@ -112,6 +112,7 @@ test('what is told again while it is taken back stays', async () => {
   await expect.element(shown('No connection')).toHaveAttribute('data-mounted', 'true')
   stopTimers()
   takeBackToast('No connection')
+  vi.advanceTimersByTime(500)
   // Later than in the same frame, for which the library itself has a rule.
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
   toast.error('No connection', { id: 'No connection' })
