@@ -260,6 +260,14 @@ test('what is filmed can be chosen while the page begins to record, and so can n
   expect(await readdir(folder)).not.toContainEqual(expect.stringContaining('video'))
 })
 
+test('a recording doesn’t seem to run when its page has crashed over a window chosen while it began', async () => {
+  const { engine, pages, work, start } = await openEngine()
+  work.start = () =>
+    engine.selectWindow({ windowId: 5, appName: 'Zoom', windowTitle: 'Budget', processId: 7 })
+  work.video = async () => void pages[0]?.crash()
+  await expect(start()).rejects.toThrow('Recorder closed')
+})
+
 test('who has muted the computer finds it muted at the next recording, but never both sounds, and nobody else does', async () => {
   const { engine, pages, start } = await openEngine()
   const record = async () => {

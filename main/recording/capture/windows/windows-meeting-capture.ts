@@ -144,9 +144,11 @@ class WindowsMeetingCapture extends CommonCapture implements RecordingEngine {
       await page.request({ action: 'system-audio', value: this.systemEnabled })
     // The same goes for what is filmed. A window that has gone meanwhile costs the picture, not the recording.
     if (this.#source?.id !== source)
-      await page
-        .request({ action: 'video', value: this.#source?.id ?? null })
-        .catch(() => this.#hear('video-ended', undefined))
+      await page.request({ action: 'video', value: this.#source?.id ?? null }).catch((error) => {
+        // A page that has crashed over it records nothing at all.
+        if (running.page !== page) throw error
+        this.#hear('video-ended', undefined)
+      })
     running.hasPicture ||= this.#source !== undefined
   }
 
