@@ -14,6 +14,9 @@ export function focusComposer() {
   nextFocus = requestAnimationFrame(() => composer.current?.focus())
 }
 
+/** Whoever writes by now, wherever that is, goes on there when something that took a while has ended. */
+export const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
+
 /** Takes the focus, and with it the phone's keyboard, from whatever is being typed in or is about to be. */
 export function blur() {
   cancelAnimationFrame(nextFocus)

@@ -5,11 +5,12 @@ import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
 import { enqueueMessage, type MessageBody, messageOutbox } from '#renderer/data/outbox.ts'
 import { isMobileBrowser } from '#renderer/data/platform.ts'
+import { t } from '#renderer/data/texts.ts'
 import { onAttachmentStored, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
 import { createBotChanges } from './bot-changes.ts'
 import { createVoiceRecorder, type VoiceRecorder } from './composer/voice-recorder.ts'
-import { blur, focusComposer, transcript } from './composer-handle.ts'
+import { blur, focusComposer, isWriting, transcript } from './composer-handle.ts'
 import { createConversationRefresh } from './conversation-refresh.ts'
 import { followPlace } from './follow-place.ts'
 import { followService } from './follow-service.ts'
@@ -75,15 +76,31 @@ export function createConversations(app: App, services: Services) {
 
   /** Takes dictation in a bot's conversation. What couldn't be transcribed stays there, like what is written. */
   function voiceOf(bot: string) {
-    const voice =
-      voices.get(bot) ??
-      createVoiceRecorder({
-        onResult: (transcript, send) => void sending.takeDictation(bot, transcript, send),
-        onBusy(isBusy) {
-          set({ voiceBusy: isBusy })
-          if (!isBusy) goOnWriting()
-        },
-      })
+    const known = voices.get(bot)
+    if (known) return known
+    /** Where its user spoke. They may be elsewhere when the words come, or already when the recording ends. */
+    let spokenAt = sending.desk()
+    const recorder = createVoiceRecorder({
+      onResult: (transcript, send) => void sending.takeDictation(bot, transcript, send, spokenAt),
+      onBusy(isBusy) {
+        if (isBusy) spokenAt = sending.desk()
+        set(({ voiceBusy }) => ({ voiceBusy: { ...voiceBusy, [bot]: isBusy } }))
+        if (!isBusy && app.get().selected === bot && !isWriting()) goOnWriting()
+      },
+    })
+    recorder.subscribe((state) => {
+      // Only its own composer says why, and offers another try.
+      const isUnsent = state.phase === 'idle' && state.unheard?.send
+      if (isUnsent && app.get().selected !== bot) app.showError(t('Transcription failed. Please try again.'))
+    })
+    const voice = {
+      ...recorder,
+      finish(send: boolean) {
+        spokenAt = sending.desk()
+        return recorder.finish(send)
+      },
+    }
+    app.account.signal.addEventListener('abort', voice.cancel)
     voices.set(bot, voice)
     return voice
   }

@@ -142,7 +142,7 @@ test.each([
   app.set(place)
   expect(conversations.voiceOf('old').getSnapshot().phase).toBe('transcribing')
   conversations.voiceOf('old').cancel()
-  expect(get().voiceBusy).toBe(false)
+  expect(get().voiceBusy).toEqual({ old: false })
 })
 
 test('a bot that is deleted elsewhere takes its phone’s user back to the list, and says why', () => {

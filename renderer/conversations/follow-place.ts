@@ -99,7 +99,7 @@ export function followPlace(conversations: Conversations) {
   function endDictation() {
     const { section, selected, pane } = app.get()
     const isHidden = section === 'bots' ? pane : !isMobileComposerOpen()
-    if (app.isPhone() && isHidden && selected && get().voiceBusy) voiceOf(selected).putAside()
+    if (app.isPhone() && isHidden && selected && get().voiceBusy[selected]) voiceOf(selected).leave()
   }
 
   function tellView() {

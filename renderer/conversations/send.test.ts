@@ -159,15 +159,23 @@ describe('dictated words', () => {
     { outcome: 'stay when they can’t go', draft: gone, isToSend: true, sent: [], left: `${gone} Ada` },
   ])('$outcome', async ({ draft, isToSend, sent, left }) => {
     const { get, outbox, sending } = startWriting({ drafts: { ada: draft } })
-    await sending.takeDictation('ada', 'Ada', isToSend)
+    await sending.takeDictation('ada', 'Ada', isToSend, sending.desk())
     expect(outbox.map(({ body }) => body.content)).toEqual(sent)
     expect(get().drafts.ada).toBe(left)
   })
 
-  test('wait in their conversation when a phone’s user has gone back to the list', async () => {
-    const { get, sending } = startWriting({ section: 'team', drafts: { ada: 'Hello' } })
-    await sending.takeDictation('ada', 'Ada', false)
-    expect(get().drafts).toEqual({ ada: 'Hello Ada' })
+  test.each([
+    { to: 'another bot', place: { selected: 'ben' } },
+    { to: 'the meetings', place: { section: 'meetings' } },
+  ] as const)('go out as they were meant when their user has gone on to $to', async ({ place }) => {
+    const drafts = { ada: 'Hello', ben: 'Half a', library: 'Half a' }
+    const { get, outbox, sending, set } = startWriting({ drafts, reply })
+    const finishedAt = sending.desk()
+    const other = { ...reply, id: 'asked later' }
+    set({ ...place, reply: other })
+    await sending.takeDictation('ada', 'Ada', true, finishedAt)
+    expect(outbox).toMatchObject([{ bot: 'ada', body: { content: 'Hello Ada', reply_to: reply.id } }])
+    expect(get()).toMatchObject({ drafts: { ...drafts, ada: '' }, reply: other })
   })
 })
 

@@ -11,6 +11,7 @@ import { createRequestIds } from '#renderer/data/request-ids.ts'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import { takeBackToast } from '#renderer/kit/take-back-toast.ts'
 import type { AttachmentDrafts } from './attachments/attachment-drafts.ts'
+import { isWriting } from './composer-handle.ts'
 import type { createConversationRefresh } from './conversation-refresh.ts'
 import type { Context } from './conversations.ts'
 import { joinLines } from './join-lines.ts'
@@ -22,9 +23,13 @@ type Options = {
   refreshBot: ReturnType<typeof createConversationRefresh>['refreshBot']
 }
 
+/** Where the user writes, and what they answer. */
+type Desk = { place: Place; reply: ChatMessage | null }
+
 type Letter = {
   /** Whose conversation the composer belongs to. */
   bot: string
+  reply: ChatMessage | null
   recipients: string[]
   content: string
   draftKey: string
@@ -42,6 +47,11 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
 
   const askLive = createLiveQuestions(context, { attachments, requestIds, refreshBot })
   const nameOf = (id: string) => bots.find(id)?.name ?? ''
+
+  const desk = (): Desk => ({ place: app.get(), reply: get().reply })
+
+  const isOnView = (bot: string, draftKey: string) =>
+    app.get().selected === bot && draftKeyOf(app.get()) === draftKey
 
   const isListed = (id: string) => services.outbox.getSnapshot().some((entry) => entry.id === id)
 
@@ -62,15 +72,15 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
   }
 
   /** Sends the draft. Every outcome shows in the composer, the transcript and toasts. */
-  async function send() {
-    const place = app.get()
+  async function send(from?: Desk) {
+    const { place, reply } = from ?? desk()
     const { sending, liveSelection, drafts } = get()
     const { selected: bot } = place
     const draftKey = draftKeyOf(place)
     const text = drafts[draftKey] ?? ''
     if (!bot || sending || isHeldUp(bot)) return
     if (!text.trim() && !attachments.filesOf(draftKey).length) return
-    services.focusComposer()
+    if (!from) services.focusComposer()
 
     const fromLibrary = isInLibrary(place)
     const live = !fromLibrary && liveSelection?.bot === bot ? liveSelection : null
@@ -88,28 +98,26 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
       }
       if (recipients.some(isHeldUp)) return showError(t('Wait for pending messages to finish.'))
     }
-    return post({ bot, recipients: [...new Set(recipients)], content, draftKey, fromLibrary })
+    return post({ bot, reply, recipients: [...new Set(recipients)], content, draftKey, fromLibrary })
   }
 
-  /** What was dictated joins the draft, and stays there if that can't be sent. */
-  async function takeDictation(bot: string, transcript: string, isToSend: boolean) {
-    const place = app.get()
-    // The phone's list of bots has no draft of its own: its user has just left the conversation.
-    const draftKey = place.section === 'team' ? bot : draftKeyOf(place)
+  /** What was dictated joins the draft of where it was said, and stays there if that can't be sent. */
+  async function takeDictation(bot: string, transcript: string, isToSend: boolean, from: Desk) {
+    const draftKey = draftKeyOf(from.place)
     const written = get().drafts[draftKey]?.trim()
     setDraft(draftKey, [written, transcript].filter(Boolean).join(' '))
-    if (isToSend) await send()
-    else services.focusComposer()
+    if (isOnView(bot, draftKey) && !isWriting()) services.focusComposer()
+    if (isToSend) await send(from)
   }
 
   /** One message to one bot or to several, each with its own copy of the files. */
-  async function post({ bot, recipients, content, draftKey, fromLibrary }: Letter) {
-    const reply = fromLibrary ? null : get().reply
+  async function post({ bot, reply, recipients, content, draftKey, fromLibrary }: Letter) {
+    const answered = fromLibrary ? null : reply
     const isCopied = fromLibrary || recipients.length > 1
     const fileIds = attachments.filesOf(draftKey).map(({ id }) => id)
-    const signatureFor = (recipient: string) => [content, recipient === bot && reply?.id, fileIds]
+    const signatureFor = (recipient: string) => [content, recipient === bot && answered?.id, fileIds]
     const messages = recipients.map((recipient) => {
-      const replyTo = recipient === bot ? (reply?.id ?? null) : null
+      const replyTo = recipient === bot ? (answered?.id ?? null) : null
       const files = attachments.filesToSend(draftKey, recipient)
       const request_id = requestIds.idFor(recipient, ...signatureFor(recipient))
       // The same words written again right away are another message.
@@ -124,11 +132,14 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
     })
 
     if (fromLibrary) for (const { request_id } of messages) librarySends.add(request_id)
-    else {
+    else if (isOnView(bot, draftKey)) {
       app.set({ exchangePeer: null, messageTarget: null })
       services.pinTranscript()
     }
-    set(({ drafts }) => ({ drafts: { ...drafts, [draftKey]: '' }, reply: null }))
+    set(({ drafts, reply: chosen }) => ({
+      drafts: { ...drafts, [draftKey]: '' },
+      reply: chosen === reply ? null : chosen,
+    }))
     if (isCopied) set({ libraryRecipient: null })
     attachments.clear(draftKey)
 
@@ -155,7 +166,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
       }
       restoreFiles(bot, draftKey, lost)
       restoreDraft(draftKey, content)
-      if (reply && app.get().selected === bot && !get().reply) set({ reply })
+      if (answered && app.get().selected === bot && !get().reply) set({ reply: answered })
       return
     }
     if (fromLibrary && !refused.length && recipients[0]) openMobileSentChat(recipients[0])
@@ -230,6 +241,7 @@ export function createSending(context: Context, { attachments, refreshBot }: Opt
   }
 
   return {
+    desk,
     send,
     takeDictation,
     answerQuestion,

@@ -20,7 +20,8 @@ export type ConversationsState = {
   sending: boolean
   /** The message that the bot is about to answer. */
   typingSubmission: { bot: string; id: string | undefined; created_at: string } | null
-  voiceBusy: boolean
+  /** Whether something is being dictated, by bot. */
+  voiceBusy: Readonly<Record<string, boolean>>
   picker: ComposerPicker | null
   libraryRecipient: string | null
   /** Where a group's dialog has the composer. */
@@ -38,7 +39,7 @@ export const firstState: ConversationsState = {
   liveSelection: null,
   sending: false,
   typingSubmission: null,
-  voiceBusy: false,
+  voiceBusy: {},
   picker: null,
   libraryRecipient: null,
   groupComposer: null,

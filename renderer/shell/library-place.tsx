@@ -33,15 +33,15 @@ export function LibraryPlace({ section, group }: LibraryPlaceProps) {
 
 function useComposerReferences(): ComposerReferences {
   const draftKey = useApp(draftKeyOf)
-  const canRefer = useApp(({ selected }) => Boolean(selected))
+  const bot = useApp(({ selected }) => selected)
   // Typing changes nothing here, unless it changes what is referred to.
   const written = useConversations(({ drafts }) => referredTo(drafts[draftKey]).join(' '))
-  const isBusy = useConversations(({ sending, voiceBusy }) => sending || voiceBusy)
+  const canRefer = useConversations(({ sending, voiceBusy }) => bot !== null && !sending && !voiceBusy[bot])
   return useMemo(() => {
     const present = new Set(written.split(' '))
     const has = (kind: Reference['kind'], id: string) => present.has(`${kind}:${id}`)
-    return { has, toggle: canRefer && !isBusy ? toggleReference : undefined }
-  }, [written, canRefer, isBusy])
+    return { has, toggle: canRefer ? toggleReference : undefined }
+  }, [written, canRefer])
 }
 
 const referredTo = (draft = '') => splitReferences(draft).references.map(({ kind, id }) => `${kind}:${id}`)

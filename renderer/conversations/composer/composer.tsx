@@ -57,7 +57,8 @@ function MountedComposer({ bot, bots }: { bot: Bot; bots: readonly Bot[] }) {
   const files = useSyncExternalStore(attachments.subscribe, attachments.getSnapshot)
   const mobile = usePhoneLayout()
 
-  const { sending, voiceBusy, picker, libraryRecipient } = state
+  const { sending, picker, libraryRecipient } = state
+  const voiceBusy = Boolean(state.voiceBusy[bot.id])
   const draftKey = draftKeyOf(place)
   const draft = state.drafts[draftKey] ?? ''
   const attached = files[draftKey] ?? []

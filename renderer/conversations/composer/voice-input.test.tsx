@@ -185,38 +185,20 @@ test('what was said while the connection was lost needn’t be said again', asyn
   expect(onBusy.mock.calls).toEqual([[true], [false], [true], [false]])
 })
 
-test.each(['Recording', 'Transcribing'])(
-  'whoever leaves while it says “%s” finds what they said on their return',
-  async (phase) => {
-    const voice = createVoiceRecorder({ onResult, onBusy })
-    const { unmount } = show({ voice })
-    await button('Start voice input').click()
-    await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
-    await someSound()
-    const isHeard = phase === 'Transcribing'
-    if (isHeard) {
-      await service.next('POST /provider-proxy/deepgram/v1/listen', { hold: true })
-      await button('Transcribe to draft').click()
-      await expect.element(page.getByText(phase)).toBeVisible()
-      await expect.poll(isAsked).toBe(true)
-    }
-    unmount()
-    if (isHeard) await service.release()
-    show({ voice }).unmount()
-    show({ voice })
-    await button('Retry').click()
-    await expect.poll(() => onResult.mock.calls).toEqual([[transcript, false]])
-  },
-)
-
-test('whoever leaves right after their last word finds it on their return', async () => {
-  const voice = createVoiceRecorder({ onResult, onBusy })
-  await voice.start()
+test.each([
+  { when: 'while they speak', choice: undefined, send: false },
+  { when: 'right after “Transcribe to draft”', choice: 'Transcribe to draft', send: false },
+  { when: 'right after “Transcribe and send”', choice: 'Transcribe and send', send: true },
+])('what was said is not lost when its user leaves $when', async ({ choice, send }) => {
+  const { states } = watchMicrophones()
+  const { unmount } = show()
+  await button('Start voice input').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('Recording')
   await someSound()
-  void voice.finish(true)
-  await voice.leave()
-  await voice.retry()
-  expect(onResult.mock.calls).toEqual([[transcript, true]])
+  if (choice) await button(choice).click()
+  unmount()
+  await expect.poll(() => onResult.mock.calls).toEqual([[transcript, send]])
+  expect(states()).toEqual(['ended'])
 })
 
 test('what was said in five minutes goes into the draft by itself', async () => {

@@ -33,7 +33,7 @@ export function VoiceInput({
   const state = useSyncExternalStore(voice.subscribe, voice.getSnapshot)
   const isIdle = state.phase === 'idle'
 
-  useEffect(() => () => void voice.leave(), [voice])
+  useEffect(() => voice.leave, [voice])
   useEffect(() => {
     if (isIdle) return
     const onKey = (event: KeyboardEvent) => {

@@ -5,11 +5,9 @@ import { microphoneConstraints } from '#renderer/data/preferences.ts'
 import { t } from '#renderer/data/texts.ts'
 import { transcribeVoice, UselessRecording } from '#renderer/data/voice-transcription.ts'
 
-type Spoken = { audio: Blob; send: boolean }
-
 export type VoiceState =
   /** With the reason why the last attempt ended, if it failed, and what needn't be said again. */
-  | { phase: 'idle'; error: string; unheard?: Spoken }
+  | { phase: 'idle'; error: string; unheard?: { audio: Blob; send: boolean } }
   | { phase: 'starting' }
   | { phase: 'recording'; analyser: AnalyserNode }
   | { phase: 'transcribing'; send: boolean }
@@ -43,15 +41,12 @@ export function createVoiceRecorder({
   /** Aborted when the attempt ends: whatever belongs to it ends with it, and what still arrives is dropped. */
   let attempt: AbortController | undefined
   let stopRecording: (() => Promise<Blob>) | undefined
-  /** What is being transcribed. */
-  let spoken: Spoken | undefined
 
-  function end(error = '', unheard?: Spoken) {
+  function end(error = '', unheard?: { audio: Blob; send: boolean }) {
     if (!attempt) return
     attempt.abort()
     attempt = undefined
     stopRecording = undefined
-    spoken = undefined
     show({ phase: 'idle', error, unheard })
     onBusy(false)
   }
@@ -92,10 +87,10 @@ export function createVoiceRecorder({
 
   async function hear(takeAudio: () => Promise<Blob>, send: boolean, signal: AbortSignal) {
     show({ phase: 'transcribing', send })
+    let audio: Blob | undefined
     try {
-      const audio = await takeAudio()
+      audio = await takeAudio()
       if (signal.aborted) return
-      spoken = { audio, send }
       const text = await transcribe(audio, signal)
       if (signal.aborted) return
       end()
@@ -104,27 +99,16 @@ export function createVoiceRecorder({
       if (signal.aborted) return
       const hasReason = error instanceof Error && error.message
       const reason = hasReason ? chatErrorMessage(error) : failed
-      end(t(reason), error instanceof UselessRecording ? undefined : spoken)
+      end(t(reason), audio && !(error instanceof UselessRecording) ? { audio, send } : undefined)
     }
   }
 
-  /** Its user has left the conversation. Only what has been said waits there for their return. */
-  async function leave() {
+  /** Nobody sees the recording any more, so it ends. What was said becomes a draft; what is on its way goes on. */
+  function leave() {
     const state = store.getState()
-    if (attempt && stopRecording && !spoken) {
-      const { signal } = attempt
-      const audio = await stopRecording()
-      if (signal.aborted) return
-      spoken = { audio, send: state.phase === 'transcribing' && state.send }
-    }
-    if (attempt) end(spoken && t(failed), spoken)
+    if (state.phase === 'starting') end()
+    else if (state.phase === 'recording') void finish(false)
     else if (state.phase === 'idle' && !state.unheard) show({ phase: 'idle', error: '' })
-  }
-
-  /** Nobody sees the recording any more, so it ends. What was said becomes a draft. */
-  function putAside() {
-    if (store.getState().phase === 'starting') end()
-    else void finish(false)
   }
 
   return {
@@ -135,7 +119,6 @@ export function createVoiceRecorder({
     retry,
     cancel: () => end(),
     leave,
-    putAside,
   }
 }
 
