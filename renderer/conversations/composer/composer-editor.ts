@@ -7,6 +7,7 @@ import { createStore } from 'zustand/vanilla'
 import type { Bot } from '#common/records/bot.ts'
 import type { Reference } from '#common/records/references.ts'
 import { isPhoneLayout } from '#renderer/data/platform.ts'
+import { findSelected, type SelectedRow } from '#renderer/kit/selected-row.ts'
 import { chipsOf, documentText, draftDocument, textBefore } from './composer-document.ts'
 import { type ComposerMenu, type ComposerPicker, type MenuOption, typedMenu } from './composer-menu.ts'
 import { ReferenceNode } from './reference-node.ts'
@@ -29,17 +30,19 @@ export type ComposerSurroundings = {
 type ComposerState = {
   menu: ComposerMenu | null
   /** The highlighted option. */
-  active: number
+  active: SelectedRow
   /** What stands in the text, and where to draw it. */
   chips: readonly { id: string; place: HTMLElement; reference: Reference }[]
 }
+
+const first: SelectedRow = { index: 0 }
 
 /**
  * The rules of the message field: its keys, what may be pasted, and the menus that "@" and "#" open. They act on the
  * editor's own state, so that a key right after another never meets a menu from before.
  */
 export function createComposerEditor(text: string, surroundings: () => ComposerSurroundings) {
-  const store = createStore<ComposerState>(() => ({ menu: null, active: 0, chips: [] }))
+  const store = createStore<ComposerState>(() => ({ menu: null, active: first, chips: [] }))
   /** The user closed the menu: moving the caret doesn't open it again, writing does. */
   let isDismissed = false
 
@@ -66,12 +69,12 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
         : null
     if (!asked) return close()
     if (asked.kind !== current?.kind || asked.query !== current.query)
-      store.setState({ menu: asked, active: 0 })
+      store.setState({ menu: asked, active: first })
   }
 
   function openPicker({ kind, left, top }: ComposerPicker) {
     if (kind === '@' && !surroundings().allowBotMentions) return
-    store.setState({ menu: { kind, query: '', place: { left, top } }, active: 0 })
+    store.setState({ menu: { kind, query: '', place: { left, top } }, active: first })
   }
 
   function choose(view: EditorView, option: MenuOption | undefined) {
@@ -96,18 +99,21 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     const { menu, active } = store.getState()
     if (!menu) return false
     const options = surroundings().optionsOf(menu)
+    const ids = options.map(({ id }) => id)
+    const selected = findSelected(ids, active)
     if (key === 'Escape') {
       dismiss()
       view.focus()
     } else if (key === 'ArrowDown' || key === 'ArrowUp') {
       const count = Math.max(1, options.length)
-      store.setState({ active: (active + (key === 'ArrowDown' ? 1 : -1) + count) % count })
+      const index = (selected + (key === 'ArrowDown' ? 1 : -1) + count) % count
+      store.setState({ active: { index, key: ids[index] } })
     } else if (key === 'Enter' && !menu.place && !options.length && !surroundings().isLoadingOptions) {
       // A "#" or "@" that stands for itself must hold up neither a new line nor, for more than this key, the message.
       dismiss()
       return !shiftKey
-    } else if (key === 'Enter' || (key === 'Tab' && !shiftKey && options[active])) {
-      choose(view, options[active])
+    } else if (key === 'Enter' || (key === 'Tab' && !shiftKey && options[selected])) {
+      choose(view, options[selected])
     } else {
       // The focus goes on to something else, from where the menu's keys can't be reached.
       if (key === 'Tab') dismiss()
@@ -191,9 +197,9 @@ export function createComposerEditor(text: string, surroundings: () => ComposerS
     editor,
     getSnapshot: store.getState,
     subscribe: store.subscribe,
-    highlight: (active: number) => store.setState({ active }),
+    highlight: (index: number) => store.setState({ active: { index } }),
     search: (query: string) =>
-      store.setState(({ menu }) => ({ menu: menu && { ...menu, query }, active: 0 })),
+      store.setState(({ menu }) => ({ menu: menu && { ...menu, query }, active: first })),
     openPicker,
     choose,
     handleMenuKey,

@@ -137,6 +137,16 @@ test('a meeting is referred to with the arrow keys, and opened from its chip', a
   await expect.poll(draft).toBe('')
 })
 
+test('what the user has moved to in a menu stays highlighted when newer ones come in above it', async () => {
+  const { change, draft } = compose()
+  const newcomer = { ...bots[0], id: 'new', name: 'Newcomer' } as Bot
+  await userEvent.keyboard('@{ArrowDown}')
+  change({ bots: [newcomer, ...bots] })
+  await expect.element(page.getByRole('option').first()).toHaveTextContent('Newcomer')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(draft).toBe(`${chip(bots[1])} `)
+})
+
 test('a draft from outside replaces the text without coming back as an edit', async () => {
   const { onChange, setDraft, handle } = compose({ value: 'Old' })
   const link = '[Plan](meeting:m1?source=zoom)'

@@ -19,6 +19,7 @@ import type { Reference } from '#common/records/references.ts'
 import { isMobileBrowser, isPhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { useEditorPlace } from '#renderer/kit/editors/use-editor-place.ts'
+import { findSelected } from '#renderer/kit/selected-row.ts'
 import { arrival } from '../composer-handle.ts'
 import { ComposerChip } from './composer-chip.tsx'
 import { chipsOf, documentText } from './composer-document.ts'
@@ -80,7 +81,7 @@ export function ComposerInput(props: ComposerInputProps) {
     }),
   )
   const { editor } = composer
-  const { menu, active, chips } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
+  const { menu, active: selected, chips } = useSyncExternalStore(composer.subscribe, composer.getSnapshot)
   const references = useMenuReferences(menu?.kind === '#')
   const { meetings, actions } = references
   // biome-ignore lint/correctness/useExhaustiveDependencies: what has no title is called so in the user's language.
@@ -144,6 +145,8 @@ export function ComposerInput(props: ComposerInputProps) {
 
   const listId = useId()
   const options = menu ? optionsOf(menu) : []
+  const ids = options.map(({ id }) => id)
+  const active = findSelected(ids, selected)
   const label = props.ariaLabel ?? t('Message {{v0}}', { v0: bot.name })
   const isChoosing = menu !== null && !menu.place
   useAttributes(editor, {

@@ -63,6 +63,25 @@ test('asks once when the typing pauses, and puts what the service found between 
   expect(rows().slice(-2)).toEqual(['Meetings', 'Actions'])
 })
 
+test.each([
+  { who: 'the keyboard keeps its row', select: () => userEvent.keyboard('{ArrowUp}'), staysOnRow: true },
+  {
+    who: 'the pointer selects what it is at',
+    select: () => page.getByRole('option').last().hover(),
+    staysOnRow: false,
+  },
+])('$who when the service’s results come in above', async ({ select, staysOnRow }) => {
+  await service.next('GET /search', { hold: true })
+  mount(<Search />)
+  await userEvent.fill(field, 'meet')
+  await select()
+  await expect.poll(selected).toBe('Actions')
+  const last = rows().length - 1
+  await service.release()
+  await expect.poll(() => rows().length).toBeGreaterThan(last + 1)
+  expect(selected()).toBe(staysOnRow ? 'Actions' : rows()[last])
+})
+
 test('finds a bot by its name before those whose descriptions have it in a word', () => {
   const names = ['Ines', 'Frida', 'Ida', 'Otto']
   const found = names.flatMap((name) =>

@@ -14,6 +14,7 @@ import type { Bot } from '#common/records/bot.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
+import { findSelected, type SelectedRow } from '#renderer/kit/selected-row.ts'
 import { UnreadDot } from '#renderer/kit/unread-dot.tsx'
 import {
   type Destination,
@@ -51,10 +52,9 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
   useLocale()
   const { results, error, loading, term, retry } = useSearchResults(query)
   const rows = globalSearchRows({ bots, results, query, preview: plainTextPreview })
-  const [active, setActive] = useState({ index: 0, term })
-  const wanted = active.term === term ? active.index : 0
-  const selected = Math.max(0, Math.min(wanted, rows.length - 1))
-  const select = (index: number) => setActive({ index, term })
+  const keys = rows.map(({ key }) => key)
+  const [active, setActive] = useState<SelectedRow & { term: string }>({ index: 0, term })
+  const selected = active.term === term ? findSelected(keys, active) : 0
   const field = useRef<HTMLInputElement>(null)
   const list = useRef<HTMLDivElement>(null)
 
@@ -73,8 +73,10 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
     // While an input method composes, its keys choose characters.
     if (event.nativeEvent.isComposing || !['ArrowDown', 'ArrowUp', 'Enter'].includes(event.key)) return
     event.preventDefault()
-    if (event.key === 'Enter') open(rows[selected])
-    else if (rows.length) select((selected + (event.key === 'ArrowDown' ? 1 : rows.length - 1)) % rows.length)
+    if (event.key === 'Enter') return open(rows[selected])
+    if (!rows.length) return
+    const index = (selected + (event.key === 'ArrowDown' ? 1 : rows.length - 1)) % rows.length
+    setActive({ index, key: keys[index], term })
   }
 
   return (
@@ -114,7 +116,7 @@ export function GlobalSearch({ bots, query, onQuery, onBot, onHit, onDestination
             row={row}
             term={term}
             isSelected={index === selected}
-            onSelect={() => select(index)}
+            onSelect={() => setActive({ index, term })}
             onOpen={() => open(row)}
           />
         ))}
