@@ -3,8 +3,13 @@ import type { ComposerInputHandle } from './composer/composer-input.tsx'
 /** The one composer on screen, if any. */
 export const composer: { current: ComposerInputHandle | null } = { current: null }
 
-/** Nobody asked for the next conversation: its composer leaves the focus alone, because somebody may be typing. */
-export const arrival = { isUnasked: false }
+/** How the next conversation comes: its composer mustn't take the focus from somebody who is typing. */
+export const arrival = {
+  /** Nobody asked for it: the focus is left alone. */
+  isUnasked: false,
+  /** It is the first since the sign-in: whoever is elsewhere by the time it shows keeps the focus. */
+  isFirst: false,
+}
 
 let nextFocus = 0
 

@@ -152,3 +152,8 @@ test('a bot that is deleted elsewhere takes its phone’s user back to the list,
   expect(showError).toHaveBeenCalledExactlyOnceWith('This bot is no longer available.')
   expect(arrival.isUnasked).toBe(true)
 })
+
+test('the first conversation is known as such', () => {
+  startFollowing()
+  expect(arrival).toEqual({ isUnasked: false, isFirst: true })
+})

@@ -22,6 +22,7 @@ export function followPlace(conversations: Conversations) {
     if (!isLoaded || (selected && (!isComplete || bots.find(selected)))) return
     const isUnasked = selected !== null && section === 'bots'
     arrival.isUnasked = isUnasked
+    arrival.isFirst = selected === null
     app.set({ selected: firstVisible(list)?.id ?? null })
     if (!isUnasked) return
     // Its user has deleted it on another device. On a phone nothing else would tell the next conversation from it.

@@ -72,16 +72,25 @@ function compose({ value = '', ...props }: Given = {}) {
 const chip = (bot: Pick<Bot, 'id' | 'name'> | undefined) => `[${bot?.name}](bot:${bot?.id})`
 const field = () => page.getByRole('textbox', { name: /^Message/ })
 
-test('takes the focus, but not for a conversation that came by itself while its user typed elsewhere', async () => {
-  mount(<input aria-label="Name" />)
-  const name = page.getByLabelText('Name')
-  await userEvent.click(name)
-  arrival.isUnasked = true
+test.each(['isUnasked', 'isFirst'] as const)(
+  'takes the focus, but not for a conversation that %s while its user types elsewhere',
+  async (mark) => {
+    mount(<input aria-label="Name" />)
+    const name = page.getByLabelText('Name')
+    await userEvent.click(name)
+    arrival[mark] = true
+    compose()
+    await expect.element(field()).toBeVisible()
+    await expect.element(name).toHaveFocus()
+    compose()
+    await expect.element(field().nth(1)).toHaveFocus()
+  },
+)
+
+test('the first conversation takes the focus that its user had in what came before the app', async () => {
+  arrival.isFirst = true
   compose()
-  await expect.element(field()).toBeVisible()
-  await expect.element(name).toHaveFocus()
-  compose()
-  await expect.element(field().nth(1)).toHaveFocus()
+  await expect.element(field()).toHaveFocus()
 })
 
 test('a bot is named by typing, and Enter sends only once no menu is open', async () => {

@@ -125,8 +125,10 @@ export function ComposerInput(props: ComposerInputProps) {
     view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)))
     // A phone's keyboard would come up unasked, and sideways leave nothing of the conversation.
     const typesOnScreen = isPhoneLayout() || isMobileBrowser
-    if (!typesOnScreen && !arrival.isUnasked) view.focus()
+    const isTaken = arrival.isUnasked || (arrival.isFirst && document.activeElement !== document.body)
+    if (!typesOnScreen && !isTaken) view.focus()
     arrival.isUnasked = false
+    arrival.isFirst = false
   }, [editor])
 
   useEffect(() => {
