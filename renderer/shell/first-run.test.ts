@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { meetingTarget } from '#renderer/app/place.ts'
 import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { createFirstRun } from './first-run.ts'
 
@@ -19,6 +20,20 @@ test.each([
   expect(gates.getState()).toMatchObject({ meetingSetup: setup, setupReady: true })
   expect(app.get().section).toBe(section)
   expect(bots.get().isReady).toBe(true)
+})
+
+test.each([
+  { opened: 'the settings', section: 'meetings', place: { modal: 'settings' } },
+  { opened: 'a meeting', section: 'meetings', place: { meetingTarget: meetingTarget('standup') } },
+  { opened: 'a conversation', section: 'bots', place: { selected: 'penny' } },
+] as const)('$opened, opened while the service is asked, stays open', async ({ section, place }) => {
+  const { answers, bots, app } = startFirstRun()
+  answers['GET /meeting-onboarding'] = () => {
+    app.go(place)
+    return { completed: true, step: 'complete' }
+  }
+  await bots.refresh()
+  expect(app.get()).toMatchObject({ section, ...place })
 })
 
 test('the checks are repeated until they have completed once, also by partial refreshes', async () => {

@@ -24,7 +24,7 @@ const closed: Gates = {
 
 /** Which gates an account has still to pass. The service is asked before the first bot list. */
 export function createFirstRun(
-  { account, bots, desktop, isPhone, go, set: setPlace, fail }: App,
+  { account, bots, desktop, isPhone, get, go, set: setPlace, fail }: App,
   /** Whether this computer has finished its recording set-up for the account. */
   desktopSetupComplete: (owner: string) => boolean,
 ) {
@@ -55,7 +55,10 @@ export function createFirstRun(
     ])
     const desktopReplay = Boolean(desktop && completed && !desktopSetupComplete(owner))
     set({ desktopReplay, meetingSetup: completed === false || desktopReplay })
-    if ((completed === false || step === 'complete') && !isPhone()) go({ section: 'meetings' })
+    // A notice, the tray or the menu may have opened something meanwhile.
+    const { modal, meetingTarget, selected } = get()
+    if ((completed === false || step === 'complete') && !isPhone() && !selected)
+      go({ section: 'meetings', modal, meetingTarget })
     set({ setupReady: status === 'ready' })
     isChecked = true
     return true
