@@ -176,6 +176,25 @@ test('a hand-over that fails is repeated alone, and never runs twice at once', a
   expect([onDone.mock.calls.length, requests.length, error()]).toEqual([2, sentBefore, ''])
 })
 
+test('whoever is in the app already isn’t led there again when the last answer comes late', async () => {
+  const { open, answers } = startService({ completed: false, step: 'calendar' })
+  const save = answers['POST /meeting-onboarding'] as (change: object) => object
+  const lateAnswer = Promise.withResolvers<void>()
+  answers['POST /meeting-onboarding'] = async (change: object) => {
+    const saved = save(change)
+    await lateAnswer.promise
+    return saved
+  }
+  const { goOn, followOtherDevices, onDone } = await open()
+  const finished = goOn()
+  const stop = followOtherDevices()
+  await expect.poll(() => onDone).toHaveBeenCalled()
+  lateAnswer.resolve()
+  await finished
+  stop()
+  expect(onDone).toHaveBeenCalledOnce()
+})
+
 test('a calendar that is allowed in the browser ends the onboarding by itself', async () => {
   const { open, answers, sent } = startService({ completed: false, step: 'calendar' })
   const openExternal = vi.fn(async () => {})

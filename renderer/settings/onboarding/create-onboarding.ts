@@ -68,8 +68,9 @@ export function createOnboarding(options: OnboardingOptions) {
   function finish() {
     if (bridge) saveDesktopSetupStep(owner, 'complete')
     set({ isComplete: true })
-    handingOver ??= onDone().finally(() => {
+    handingOver ??= onDone().catch((error: unknown) => {
       handingOver = undefined
+      throw error
     })
     return handingOver
   }
