@@ -15,6 +15,7 @@ import { settings } from '#renderer/settings/settings.ts'
 import { firstRun } from './first-run.ts'
 import { keepPlace } from './keep-place.ts'
 import { offerBlockedPages } from './offer-blocked-pages.tsx'
+import { signOut } from './sign-out.ts'
 
 /** Begins what each account's features do by themselves. Ends with the returned function. */
 export function followAccounts() {
@@ -43,6 +44,8 @@ export function followAccounts() {
           toast.info(t('You’ll need to sign in again to use your Tandelo account.'))
         }
       })
+      // Its user has signed out, and closed the page before that was done.
+      if (id && ownSignOut(id).read()) void signOut()
     }),
   ]
   return () => {

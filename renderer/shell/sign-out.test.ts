@@ -3,9 +3,10 @@ import { expect, onTestFinished, test } from 'vitest'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import { stopTimers } from '#renderer/stop-timers.test-support.ts'
 
-const { service } = await signInPage()
+const { service, email, owner } = await signInPage()
 const { signOut } = await import('./sign-out.ts')
-const { readSession } = await import('#renderer/data/client.ts')
+const { readSession, supabase } = await import('#renderer/data/client.ts')
+const { ownSignOut } = await import('#renderer/data/own-sign-out.ts')
 const { app } = await import('#renderer/app/app.ts')
 const { followAccounts } = await import('./follow-account.ts')
 
@@ -21,6 +22,7 @@ test('a user signs out without a word also when the service can’t be told', as
   const chosen: unknown[] = []
   onTestFinished(store.subscribe(({ selected }) => chosen.push(selected)))
   const signedOut = signOut()
+  expect(ownSignOut(owner).read(), 'for whoever closes the page now').toBe(true)
   await read
   await service.release()
   await signedOut
@@ -28,4 +30,11 @@ test('a user signs out without a word also when the service can’t be told', as
   expect(toast.getToasts()).toEqual([])
   // Nor does another bot's conversation open for the moment that is left.
   expect(new Set(chosen)).toEqual(new Set([null]))
+})
+
+test('whoever closed the page while they were being signed out is signed out at the next start', async () => {
+  await supabase().auth.setSession(await service.signIn(email))
+  ownSignOut(owner).write(true)
+  onTestFinished(followAccounts())
+  await expect.poll(readSession).toBeNull()
 })

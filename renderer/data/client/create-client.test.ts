@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DesktopBridge } from '#bridge/contract.ts'
 import { isFinalRefusal } from '#common/answer-error.ts'
+import { ownSignOut } from '../own-sign-out.ts'
 import { BACKEND_CONNECTION_ERROR } from './backend-fetch.ts'
 import { createBackend } from './create-backend.ts'
 import { createClient } from './create-client.ts'
@@ -188,6 +189,18 @@ test.each([
   })
   expect(await initialize()).toBeNull()
   expect(storedSession()).toBeNull()
+})
+
+test('a sign-out that the page was closed in counts until its user signs in again', async () => {
+  ownSignOut('ada').write(true)
+  const session = sessionOf('ada')
+  const { initialize, storageKey } = startClient({ session })
+  await initialize()
+  expect(ownSignOut('ada').read()).toBe(true)
+  const otherTab = new BroadcastChannel(storageKey)
+  otherTab.postMessage({ event: 'SIGNED_IN', session })
+  otherTab.close()
+  await expect.poll(() => ownSignOut('ada').read()).toBeUndefined()
 })
 
 test('a link to the app signs nobody in', async () => {

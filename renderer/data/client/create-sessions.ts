@@ -31,16 +31,14 @@ export function createSessions(supabase: () => Backend, desktop: Partial<Desktop
       // Another tab renewed the session of who was signed in before, and tells of it late.
       const isOfAnother = session !== null && changed !== null && changed.user.id !== session.user.id
       if (event === 'TOKEN_REFRESHED' && isOfAnother) return
+      if (changed) ownSignOut(changed.user.id).forget()
       announce(changed)
     })
   }
 
   function announce(changed: Session | null) {
     session = changed
-    if (session) {
-      hasSignedOut = false
-      ownSignOut(session.user.id).forget()
-    }
+    if (session) hasSignedOut = false
     for (const listener of listeners) tell(listener)
   }
 
