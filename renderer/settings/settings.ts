@@ -77,7 +77,8 @@ export function createSettings(app: App) {
     const failed = (await Promise.allSettled(loads)).find(({ status }) => status === 'rejected')
     if (account.signal.aborted) return
     if (failed?.status === 'rejected') {
-      tell(failed.reason)
+      // Whoever has closed the settings meanwhile waits for none of it.
+      if (isOpen) tell(failed.reason)
     } else if (hasLoadFailed) {
       clearError()
     }
