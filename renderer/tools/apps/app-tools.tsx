@@ -7,7 +7,9 @@ import type { AppPage } from './app-page.ts'
 /** What bots can do with an app, each with a switch. */
 export function AppTools({ page, isWanted }: { page: AppPage; isWanted: boolean }) {
   const { tools, toolsSearch, disabled, saving, search } = useStore(page.store)
-  if (page.isSkillDriven || !isWanted || !(tools.length || search.trim())) return null
+  // Without a word to search for, the list may still be the empty one of the last search.
+  const isSearch = Boolean(search.trim() || toolsSearch.trim())
+  if (page.isSkillDriven || !isWanted || !(tools.length || isSearch)) return null
   return (
     <section className="section">
       <div className="tools-heading">
