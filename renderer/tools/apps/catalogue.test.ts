@@ -3,7 +3,7 @@ import type { Plugin } from '#common/records/connected-apps.ts'
 import type { ConnectResult } from '#renderer/data/connections.ts'
 import { blockedPage } from '#renderer/data/external-links.ts'
 import { startAccount } from '#renderer/workspace.test-support.ts'
-import { createCatalogue } from './catalogue.ts'
+import { type Catalogue, createCatalogue } from './catalogue.ts'
 
 const address = (search = '', category = '', cursor = '') =>
   `GET /plugins?search=${search}&connected=false&category=${category}&cursor=${cursor}`
@@ -139,5 +139,21 @@ test('the app that its user comes back from opens, and only that one', async () 
   expect(catalogue.store.getState().detail).toBeNull()
   await catalogue.openReturned('gmail')
   expect(catalogue.store.getState().detail?.slug).toBe('gmail')
+  await settle()
+})
+
+test.each<[string, (catalogue: Catalogue) => void]>([
+  ['searches', ({ search }) => search('hubspot')],
+  ['opens another app', ({ openApp }) => openApp(plugin('slack'))],
+  ['goes back to all apps', ({ closeApp }) => closeApp()],
+])('whoever %s meanwhile isn’t led to the app that they came back from', async (_, goOn) => {
+  const { catalogue, answers, settle } = start()
+  const late = Promise.withResolvers<unknown>()
+  answers['GET /plugins?search=gmail'] = () => late.promise
+  const lookup = catalogue.openReturned('gmail')
+  goOn(catalogue)
+  late.resolve({ items: [plugin('gmail')] })
+  await lookup
+  expect(catalogue.store.getState().detail?.slug).not.toBe('gmail')
   await settle()
 })

@@ -117,9 +117,15 @@ export function createCatalogue({ api, connectApp, openExternal, onError }: Opti
     load()
   }
 
+  /** Takes the user where they want to go. Whatever else they were to be led to must not follow. */
+  function go(place: Partial<Pick<CatalogueState, 'query' | 'section' | 'detail'>>) {
+    lookupId += 1
+    set(place)
+  }
+
   /** Changes the view. */
   function show(view: Partial<Pick<CatalogueState, 'query' | 'section'>>) {
-    set(view)
+    go(view)
     load()
   }
 
@@ -146,7 +152,7 @@ export function createCatalogue({ api, connectApp, openExternal, onError }: Opti
   /** Adds an app. Call it within the user's click, which alone may open a tab. */
   async function add(app: Plugin) {
     const { slug, is_no_auth } = app
-    if (is_no_auth) return set({ detail: app })
+    if (is_no_auth) return go({ detail: app })
     if (get().connecting || pending.isPending(slug)) return
     set({ connecting: slug })
     try {
@@ -163,7 +169,7 @@ export function createCatalogue({ api, connectApp, openExternal, onError }: Opti
     }
   }
 
-  /** Opens the page of the app that the user comes back from, or that a job names. */
+  /** Opens the page of the app that the user comes back from, or that a job names, unless they go on meanwhile. */
   async function openReturned(slug: string) {
     const ticket = ++lookupId
     const isLatest = () => ticket === lookupId
@@ -202,13 +208,13 @@ export function createCatalogue({ api, connectApp, openExternal, onError }: Opti
     add,
     openApp(detail: Plugin) {
       lastOpened = detail.slug
-      set({ detail })
+      go({ detail })
     },
     /** The slug of the app whose page was open last. */
     get lastOpened() {
       return lastOpened
     },
-    closeApp: () => set({ detail: null }),
+    closeApp: () => go({ detail: null }),
     openReturned,
     trackConnection: pending.track,
   }
