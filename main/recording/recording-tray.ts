@@ -107,9 +107,12 @@ export function createRecordingTray(
   const starting = createStart(parts, (reason) => tell({ title: t('Recording did not start'), body: reason }))
   const meetingEnd = createMeetingEnd(parts, () => commands.run('stop'))
   const commands = createWidgetCommands(parts, { starting, meetingEnd })
-  const live = createLiveMeetingRequests(parts, (question, recording) => {
-    const body = question || t('Attached files')
-    tell({ title: t('Message didn’t send. Please try again.'), body }, recording)
+  const live = createLiveMeetingRequests(parts, {
+    isChatOpen: () => overlay.isChatOpen(),
+    tellUnsent(question, recording) {
+      const body = question || t('Attached files')
+      tell({ title: t('Message didn’t send. Please try again.'), body }, recording)
+    },
   })
   const overlay = equipment.createOverlay({
     state: () => recordingSnapshot(parts),

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, type Mock, test, vi } from 'vitest'
 import type { LiveMeeting } from '../equipment/live-meeting.ts'
 import { ben, hold, pretendRecording } from '../pretended-recording.test-support.ts'
 import type { RecordingParts } from '../recording-parts.ts'
@@ -6,7 +6,7 @@ import { createLiveMeetingRequests } from './live-meeting-requests.ts'
 
 test('only what a bot answers about the meeting counts as that, not its other messages', async () => {
   const { parts } = await pretendRecording()
-  const { isAnswer } = createLiveMeetingRequests(parts, vi.fn())
+  const { isAnswer } = createLiveMeetingRequests(parts, { isChatOpen: vi.fn(), tellUnsent: vi.fn() })
   const state = { working: true, replies: [{ id: 'earlier' }] }
   const live = { botId: 'otto', state } as unknown as LiveMeeting
   expect(isAnswer('otto', 'new')).toBe(false)
@@ -18,6 +18,7 @@ test('only what a bot answers about the meeting counts as that, not its other me
 
 test.each([
   ['while it is recorded', () => {}, []],
+  ['once its chat is closed', (_, isChatOpen) => isChatOpen.mockReturnValue(false), [['Who pays?']]],
   [
     'while the recording is being stopped',
     ({ controller, engine }) => {
@@ -28,7 +29,7 @@ test.each([
   ],
   ['once the recording has ended', ({ controller }) => controller.stop(), [['Who pays?']]],
   ['once somebody else is signed in', ({ controller }) => controller.setSession(ben), []],
-] satisfies [string, (parts: RecordingParts) => unknown, string[][]][])(
+] satisfies [string, (parts: RecordingParts, isChatOpen: Mock<() => boolean>) => unknown, string[][]][])(
   'a question about the meeting that fails %s',
   async (_when, change, told) => {
     const { parts, controller } = await pretendRecording()
@@ -37,8 +38,10 @@ test.each([
     const live = { id: controller.active?.id, question: () => answer.promise } as unknown as LiveMeeting
     Object.assign(parts.engine, { liveMeeting: live })
     const tellUnsent = vi.fn()
-    const question = createLiveMeetingRequests(parts, tellUnsent).question('Who pays?', crypto.randomUUID())
-    await change(parts)
+    const isChatOpen = vi.fn(() => true)
+    const requests = createLiveMeetingRequests(parts, { isChatOpen, tellUnsent })
+    const question = requests.question('Who pays?', crypto.randomUUID())
+    await change(parts, isChatOpen)
     answer.reject(new Error('Connection lost'))
     await expect(question).rejects.toThrow('Connection lost')
     expect(tellUnsent.mock.calls.map(([content]) => [content])).toEqual(told)

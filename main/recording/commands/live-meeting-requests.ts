@@ -4,12 +4,15 @@ import type { RecordingParts } from '../recording-parts.ts'
 import { recordingSnapshot } from '../recording-snapshot.ts'
 
 /**
- * What the overlay and the main window ask the meeting that runs. `tellUnsent` has a question that failed after its
- * recording: the overlay, which would have kept it, has gone by then.
+ * What the overlay and the main window ask the meeting that runs. `tellUnsent` has a question that failed where nobody
+ * sees it: its user has closed the overlay's chat, or the recording has ended, and the overlay with it.
  */
 export function createLiveMeetingRequests(
   parts: RecordingParts,
-  tellUnsent: (content: string, recording: string) => void,
+  {
+    isChatOpen,
+    tellUnsent,
+  }: { isChatOpen: () => boolean; tellUnsent: (content: string, recording: string) => void },
 ) {
   const { controller } = parts
 
@@ -30,7 +33,8 @@ export function createLiveMeetingRequests(
         return await liveMeeting.question(content, requestId, attachmentIds)
       } catch (error) {
         const isOver = controller.phase === 'stopping' || controller.active?.id !== liveMeeting.id
-        if (isOver && controller.session?.owner === owner) tellUnsent(content, liveMeeting.id)
+        const isSeen = !isOver && isChatOpen()
+        if (!isSeen && controller.session?.owner === owner) tellUnsent(content, liveMeeting.id)
         throw error
       }
     },
