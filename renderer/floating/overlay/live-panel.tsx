@@ -38,7 +38,10 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
   useEffect(() => {
     if (!isShown) return
     const opener = document.activeElement
-    input.current?.focus()
+    const field = input.current
+    // Somebody may come back to half a question. The focus brings its end into view.
+    field?.setSelectionRange(field.value.length, field.value.length)
+    field?.focus()
     return () => {
       if (opener instanceof HTMLElement && document.activeElement === document.body) opener.focus()
     }

@@ -136,6 +136,22 @@ test.for([{ next: '' }, { next: 'And who tells Ada?' }])(
   },
 )
 
+test('who closes the chat in the middle of a question goes on at its end', async () => {
+  const { chat } = openOverlay()
+  chat.show({ ...recording, live })
+  const field = page.getByLabelText('Ask your main bot')
+  await userEvent.click(button('Meeting chat'))
+  const half = `${'They said:\n'.repeat(20)}What is left`
+  await userEvent.fill(field, half)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(field).not.toBeInTheDocument()
+  await userEvent.click(button('Meeting chat'))
+  await expect.element(field).toHaveFocus()
+  await expect.poll(() => field.element().scrollTop).toBeGreaterThan(0)
+  await userEvent.keyboard(' to do?')
+  await expect.element(field).toHaveValue(`${half} to do?`)
+})
+
 test('why a question failed stays in view while the transcript is behind', async () => {
   const { chat, question } = openOverlay()
   const state = { ...recording, live: { ...live, error: 'The live transcript is 3 minutes behind.' } }
