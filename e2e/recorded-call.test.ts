@@ -50,7 +50,11 @@ test.each([
     expect.objectContaining({ title: 'Harbour shop visit' }),
   )
 
-  await overlay.getByRole('button', { name: 'Meeting chat' }).click()
+  const chat = overlay.getByRole('button', { name: 'Meeting chat' })
+  await chat.waitFor()
+  // Whoever writes in the main window goes on.
+  expect((await app.windows())[0]).toMatchObject({ isFocused: true })
+  await chat.click()
   await overlay.getByLabel('Ask your main bot').fill('What did we say about the launch?')
   await overlay.getByRole('button', { name: 'Send message' }).click()
   await overlay.getByRole('article', { name: /reply$/ }).waitFor()
@@ -59,6 +63,8 @@ test.each([
     .poll(() => ask('/bots'))
     .toContainEqual(expect.objectContaining({ name: 'Tandelo', unread: 0 }))
 
+  // The chat stays open while its user goes on in the main window.
+  await app.activate()
   writePlayedCall(callFile, { ...call, end: Date.now() })
   // A call may drop out for twelve seconds, and a busy computer is slow to tell.
   await overlay.getByText('Meeting ended').waitFor({ timeout: 60_000 })
@@ -69,6 +75,7 @@ test.each([
       ({ title }) => title === 'Harbour shop visit',
     )
   await expect.poll(recording, { timeout: 60_000 }).toMatchObject({ status: 'ready' })
+  expect((await app.windows())[0]).toMatchObject({ isFocused: true })
   expect(await ask(`/meetings/${(await recording())?.id}`)).toMatchObject({
     notes: expect.stringContaining('## Launch'),
   })

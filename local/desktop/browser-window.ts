@@ -101,7 +101,7 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   hide() {
     if (!this.#isVisible) return
     if (this.#isFullScreen) console.error('A Mac shows a black screen where a full-screen window is hidden.')
-    this.blur()
+    if (this.isFocused()) this.blur()
     this.#isVisible = false
     this.#applyVisibility()
     this.emit('hide', createEvent())
@@ -121,20 +121,27 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   }
 
   blur() {
-    if (windows.focused !== this) return
+    const { focused } = windows
+    // Windows hands the keyboard on to another window, also when this one hasn't got it.
+    const takesAny = runOptions.windows && this.#isVisible
+    if (!focused || (focused !== this && !takesAny)) return
     windows.focused = undefined
-    this.#tellFocus()
-    this.emit('blur', createEvent())
-    app.emit('browser-window-blur', createEvent(), this)
+    focused.#tellFocus()
+    focused.emit('blur', createEvent())
+    app.emit('browser-window-blur', createEvent(), focused)
   }
 
   isFocused() {
     return windows.focused === this
   }
 
+  setFocusable() {
+    if (runOptions.windows) this.blur()
+  }
+
   minimize() {
     if (this.#isMinimized) return
-    this.blur()
+    if (this.isFocused()) this.blur()
     this.#isMinimized = true
     this.#applyVisibility()
     this.emit('minimize', createEvent())
@@ -193,7 +200,6 @@ export class BrowserWindow extends EventEmitter implements MembersOf<Electron.Br
   setIgnoreMouseEvents = this.#ask('setIgnoreMouseEvents')
   setAlwaysOnTop = this.#ask('setAlwaysOnTop')
   setContentProtection = this.#ask('setContentProtection')
-  setFocusable = this.#ask('setFocusable')
   /** On a Mac only apps without a place in the Dock float over others' full screens, so this takes it away. */
   setVisibleOnAllWorkspaces(_isVisible: boolean, options: Electron.VisibleOnAllWorkspacesOptions = {}) {
     if (options.skipTransformProcessType) return

@@ -130,6 +130,8 @@ export const createRecordingOverlay =
         // Forwarded moves make other windows flicker while they are dragged.
         window.setIgnoreMouseEvents(true)
         window.hide()
+        // Its user may have left the chat open. In view, this would take the keyboard from wherever they are by now.
+        if (isWindows) window.setFocusable(false)
       }
       if (!needs.isExpanded) return
       needs.isExpanded = false
@@ -164,9 +166,10 @@ export const createRecordingOverlay =
         if (isFocused === true) {
           window?.setFocusable(true)
           window?.focus()
-        } else if (isWindows) {
-          window?.blur()
-          window?.setFocusable(false)
+        } else if (isWindows && window?.isFocused()) {
+          // Giving up a keyboard that it hasn't got would take that from the window that has it.
+          window.blur()
+          window.setFocusable(false)
         }
       }),
       messages.answer('recorder-overlay-end-ready', async (id) => {
