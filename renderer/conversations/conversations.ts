@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { requestPath } from '#common/request-path.ts'
 import { type App, app } from '#renderer/app/app.ts'
 import { perAccount } from '#renderer/data/account.ts'
@@ -67,6 +68,15 @@ export function createConversations(app: App, services: Services) {
   function openMobileComposer(isOpen: boolean) {
     const view = composerView(app.get())
     set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: isOpen } }))
+    if (!isOpen) dropMeetingLink()
+  }
+
+  /** In a meeting the phone's composer opens with a link to it, which the next meeting must not find there. */
+  function dropMeetingLink() {
+    const link = withMeetingReference('', app.get().activeMeeting)
+    const draft = `\n\n${get().drafts.library ?? ''}`
+    // Whoever has gone on writing beside it means this meeting.
+    if (link && draft.endsWith(link)) setDraft('library', draft.slice(0, -link.length).trimStart())
   }
 
   /** After a control that is gone once it was pressed. On a phone the keyboard would come up unasked. */
