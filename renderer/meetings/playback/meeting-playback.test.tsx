@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { messageOf } from '#common/message-of.ts'
 import type { Meeting } from '#common/records/meeting.ts'
 import type { ThreadEvent } from '#common/records/thread-event.ts'
 import { publishEvent } from '#renderer/data/events/event-bus.ts'
+import { Toaster } from '#renderer/kit/toaster.tsx'
 import { mount } from '#renderer/mount.test-support.ts'
 import { signInPage } from '#renderer/signed-in-page.test-support.ts'
 import type { Moment } from './meeting-playback.tsx'
@@ -43,7 +45,7 @@ function open({ active = true, moment }: { active?: boolean; moment?: Moment } =
     if (!element) throw new Error('There is no video.')
     return element
   }
-  return { place, video, show: (active: boolean) => render(view(active)) }
+  return { place, video, render, show: (active: boolean) => render(view(active)) }
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -126,7 +128,23 @@ test.each([
   await service.next('GET /recordings/:id/playback', { body: { expires_at: '2100-01-01', ...media } })
   const download = vi.fn(async () => null)
   const player = createRecordingPlayer({ id, api, download })
-  await player.save()
+  const failure = await player.save().catch(messageOf)
   const saved = download.mock.calls.map((given: unknown[]) => given[1])
-  expect([...saved, player.store.getState().downloadError].join('')).toBe(outcome)
+  expect([...saved, failure].join('')).toBe(outcome)
+})
+
+test.each([
+  { news: 'Out as its meeting is left.', leave: ({ render }: ReturnType<typeof open>) => render(null) },
+  { news: 'Out as its tab is left.', leave: ({ show }: ReturnType<typeof open>) => show(false) },
+])('a download that fails is told of where its user is: $news', async ({ news, leave }) => {
+  // A phone downloads nothing.
+  await page.viewport(1000, 700)
+  mount(<Toaster />)
+  const view = open()
+  await expect.element(button('Play recording')).toBeVisible()
+  await service.next('GET /recordings/:id/playback', { hold: true, status: 503, body: { detail: news } })
+  await userEvent.click(button('Download recording'))
+  leave(view)
+  await service.release()
+  await expect.element(page.getByRole('listitem').filter({ hasText: news })).toBeInTheDocument()
 })

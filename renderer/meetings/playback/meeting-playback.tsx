@@ -1,12 +1,14 @@
 import { Download, LoaderCircle } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/shallow'
+import { app } from '#renderer/app/app.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { inLocale } from '#renderer/kit/dates.ts'
 import { StatusLine } from '#renderer/kit/status-line.tsx'
+import { useOperation } from '#renderer/kit/use-operation.ts'
 import { expiryLabel } from './playback-texts.ts'
 import { PlayerFrame } from './player-frame.tsx'
 import { createRecordingPlayer, findActiveIndex, type RecordingPlayer } from './recording-player.ts'
@@ -104,7 +106,7 @@ export function PlaybackView({
       {hasPlayer ? (
         <section className="meeting-player" aria-label={t('Meeting playback')}>
           <PlayerFrame player={player} />
-          {hasVideo && !isPhone && <Caption player={player} />}
+          {hasVideo && !isPhone && <Caption player={player} active={active} />}
         </section>
       ) : (
         error && (
@@ -117,15 +119,12 @@ export function PlaybackView({
   )
 }
 
-function Caption({ player }: { player: RecordingPlayer }) {
-  const { expiresAt, isDownloading, downloadError } = useStore(
-    player.store,
-    useShallow(({ media, isDownloading, downloadError }) => ({
-      expiresAt: media?.expires_at ?? '',
-      isDownloading,
-      downloadError,
-    })),
-  )
+function Caption({ player, active }: { player: RecordingPlayer; active: boolean }) {
+  const expiresAt = useStore(player.store, ({ media }) => media?.expires_at ?? '')
+  const { busy, error, run } = useOperation(t('Could not download the recording. Please try again.'))
+  // The meeting's other tab may hide it.
+  const tell = useEffectEvent((error: string) => error && !active && app().showError(error))
+  useEffect(() => void tell(error), [error])
   const expiry = expiryLabel(expiresAt)
   return (
     <>
@@ -137,14 +136,14 @@ function Caption({ player }: { player: RecordingPlayer }) {
           type="button"
           className="button small quiet"
           aria-label={t('Download recording')}
-          disabled={isDownloading}
-          onClick={player.save}
+          disabled={busy}
+          onClick={() => void run(player.save)}
         >
-          {isDownloading ? <LoaderCircle className="turning" aria-hidden /> : <Download aria-hidden />}
-          {isDownloading ? t('Downloading…') : t('Download')}
+          {busy ? <LoaderCircle className="turning" aria-hidden /> : <Download aria-hidden />}
+          {busy ? t('Downloading…') : t('Download')}
         </button>
       </p>
-      {downloadError && <StatusLine tone="danger">{downloadError}</StatusLine>}
+      {error && <StatusLine tone="danger">{error}</StatusLine>}
     </>
   )
 }

@@ -33,8 +33,6 @@ export type PlayerState = {
   isReady: boolean
   /** It would play on if only it had more of the file. */
   isStalled: boolean
-  isDownloading: boolean
-  downloadError: string
 }
 
 const firstState: PlayerState = {
@@ -52,8 +50,6 @@ const firstState: PlayerState = {
   hasChosen: false,
   isReady: false,
   isStalled: false,
-  isDownloading: false,
-  downloadError: '',
 }
 
 const mediaEnding = /\.(mp4|m4a|mp3|wav|webm|ogg)$/i
@@ -174,20 +170,12 @@ export function createRecordingPlayer({ id, api, download = downloadFile }: Opti
   }
 
   async function save() {
-    set({ isDownloading: true, downloadError: '' })
-    try {
-      const media = await readPlaybackMedia(api, id)
-      const address = media.video || media.audio
-      if (!address || Date.parse(media.expires_at ?? '') <= Date.now())
-        throw new Error(t('This recording is no longer available.'))
-      const ending = mediaEnding.exec(new URL(address).pathname)?.[1] ?? (media.video ? 'mp4' : 'm4a')
-      await download(address, `meeting-${id}.${ending}`)
-    } catch (error) {
-      const told = error instanceof Error && error.message
-      set({ downloadError: told || t('Could not download the recording. Please try again.') })
-    } finally {
-      set({ isDownloading: false })
-    }
+    const media = await readPlaybackMedia(api, id)
+    const address = media.video || media.audio
+    if (!address || Date.parse(media.expires_at ?? '') <= Date.now())
+      throw new Error(t('This recording is no longer available.'))
+    const ending = mediaEnding.exec(new URL(address).pathname)?.[1] ?? (media.video ? 'mp4' : 'm4a')
+    await download(address, `meeting-${id}.${ending}`)
   }
 
   /** Takes the element that is on screen, until the returned function is called. */
