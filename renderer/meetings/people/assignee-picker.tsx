@@ -5,6 +5,7 @@ import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { PersonAvatar } from '#renderer/kit/person-avatar.tsx'
 import { PersonTooltip } from '#renderer/kit/person-tooltip.tsx'
+import { useIsShown } from '#renderer/kit/use-is-shown.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 import { MobilePeopleSheet } from './mobile-people-sheet.tsx'
 import { Nobody } from './nobody.tsx'
@@ -107,10 +108,13 @@ type AssigneePopoverProps = Pick<AssigneePickerProps, 'onChange'> & {
 
 function AssigneePopover({ opener, onChange, onClose, ...people }: AssigneePopoverProps) {
   const choice = useOperation()
+  const isShown = useIsShown()
 
   function choose(person: Person | undefined) {
     void choice.run(async () => {
       await onChange(person)
+      // Whoever has gone on meanwhile may be writing elsewhere.
+      if (!isShown.current) return
       opener.current?.focus()
       onClose()
     })

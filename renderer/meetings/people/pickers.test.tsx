@@ -59,6 +59,7 @@ function Action({ onChange }: { onChange: (person?: Person) => Promise<unknown> 
     <>
       <AssigneePicker value={assignee?.id} onChange={change} />
       <p>Beside</p>
+      <textarea aria-label="Notes" style={{ width: '100%' }} />
       <Toaster />
     </>
   )
@@ -78,6 +79,17 @@ test('the keyboard finds somebody, and a refused choice can be made again', asyn
   await choose('Select Ben Okoro')
   await expect.element(button('Assignee: Ben Okoro')).toHaveFocus()
   expect(onChange.mock.calls).toEqual([[ben], [ben]])
+})
+
+test('whoever writes elsewhere while a choice is saved goes on there', async () => {
+  const saving = Promise.withResolvers<void>()
+  showAssignee(vi.fn(() => saving.promise))
+  await button('Assignee: Ana Lima').click()
+  await choose('Select Ben Okoro')
+  await field('Notes').click()
+  saving.resolve()
+  await expect.element(button('Assignee: Ben Okoro')).toBeInTheDocument()
+  await expect.element(field('Notes')).toHaveFocus()
 })
 
 test('Enter takes the only one whom the search has found', async () => {
