@@ -48,9 +48,11 @@ export function NewPersonOption({ name: firstName, onChange, onCreated, onExit }
   const nameField = useRef<HTMLInputElement>(null)
   const isShown = useIsShown()
   const isTouched = !!(fields.name || fields.email)
+  // What is being saved isn't lost when its place is left.
+  const isHeld = isTouched && !creation.busy
 
   useEffect(() => nameField.current?.select(), [])
-  useEffect(() => onChange(isTouched), [onChange, isTouched])
+  useEffect(() => onChange(isHeld), [onChange, isHeld])
 
   function create() {
     if (!isTouched) return

@@ -107,8 +107,8 @@ export function PeoplePopover({
   }
 
   function closeUnlessTouched() {
-    // What was typed about somebody new would be gone.
-    if (newPerson !== 'touched') onClose()
+    // What was typed about somebody new would be gone. Whoever has chosen another has given it up.
+    if (busy || newPerson !== 'touched') onClose()
   }
 
   function exitNewPerson() {
@@ -180,6 +180,8 @@ export function PeoplePopover({
             onChange={(isTouched) => setNewPerson(isTouched ? 'touched' : 'untouched')}
             onCreated={({ id }) => {
               setNewPerson('none')
+              // Whoever is typing elsewhere goes on there.
+              if (document.activeElement?.matches('input:not(.person-creation *)')) return
               setQuery('')
               setCreated(id)
             }}

@@ -85,6 +85,9 @@ test('whoever writes elsewhere while a choice is saved goes on there', async () 
   const saving = Promise.withResolvers<void>()
   showAssignee(vi.fn(() => saving.promise))
   await button('Assignee: Ana Lima').click()
+  // Given up for somebody who was there already.
+  await button('New person').click()
+  await userEvent.keyboard('Be')
   await choose('Select Ben Okoro')
   await field('Notes').click()
   saving.resolve()
@@ -186,6 +189,29 @@ test('what was typed about somebody new stays until it is saved, and is there to
   await expect.element(button('Select Caro')).toHaveFocus()
   await press('Enter')
   await expect.element(button('Assignee: Caro')).toBeInTheDocument()
+})
+
+test.each([
+  { where: 'Notes', dialogs: 0 },
+  { where: 'Search assignees', dialogs: 1 },
+])('whoever goes on in “$where” while somebody new is saved stays there', async ({ where, dialogs }) => {
+  showAssignee()
+  await button('Assignee: Ana Lima').click()
+  await button('New person').click()
+  await userEvent.keyboard('Caro')
+  await service.next('POST /people', { hold: true })
+  await button('Save new person').click()
+  const place = page.getByLabelText(where)
+  await place.click()
+  await userEvent.keyboard('Ben')
+  await expect.poll(() => page.getByRole('dialog').elements()).toHaveLength(dialogs)
+  const lastPost = async () => (await service.requests()).findLast(({ method }) => method === 'POST')
+  await expect.poll(lastPost).toMatchObject({ body: { name: 'Caro' } })
+  await service.release()
+  await expect.poll(() => stored('Caro')).toHaveLength(1)
+  await expect.element(button('Exit new person')).not.toBeInTheDocument()
+  await expect.element(place).toHaveValue('Ben')
+  await expect.element(place).toHaveFocus()
 })
 
 test('somebody deleted comes back by a press', async () => {
