@@ -83,6 +83,7 @@ export function AttendeeNameInput({
   function choose(next: Person | undefined) {
     if (!next || draft.saving) return
     const isOther = next.id !== current.id
+    const wasAmongPeople = document.getElementById(popoverId)?.contains(document.activeElement)
     chosen.current = isOther ? next : person
     onSelect?.(next)
     draft.reset()
@@ -90,8 +91,8 @@ export function AttendeeNameInput({
     setOpen(false)
     // Somebody else may have the same name.
     void draft.flush(isOther)
-    // The focus may have been among the people: the keyboard goes on from the name.
-    place.current?.focus({ preventScroll: true })
+    // The keyboard goes on from the name, unless its user has gone on while the chosen person's own name was saved.
+    if (wasAmongPeople) place.current?.focus({ preventScroll: true })
   }
 
   function leave({ relatedTarget }: FocusEvent) {

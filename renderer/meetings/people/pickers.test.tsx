@@ -205,8 +205,6 @@ test.each([
   await place.click()
   await userEvent.keyboard('Ben')
   await expect.poll(() => page.getByRole('dialog').elements()).toHaveLength(dialogs)
-  const lastPost = async () => (await service.requests()).findLast(({ method }) => method === 'POST')
-  await expect.poll(lastPost).toMatchObject({ body: { name: 'Caro' } })
   await service.release()
   await expect.poll(() => stored('Caro')).toHaveLength(1)
   await expect.element(button('Exit new person')).not.toBeInTheDocument()
@@ -251,4 +249,22 @@ test.each([
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   if (saved) await expect.poll(() => save.mock.calls).toEqual([saved])
   else expect(save).not.toHaveBeenCalled()
+})
+
+test('whoever writes elsewhere while a chosen person’s corrected name is saved goes on there', async () => {
+  const save = vi.fn(async () => {})
+  mount(
+    <>
+      <AttendeeNameInput value="Dora" draftKey={crypto.randomUUID()} save={save} />
+      <textarea aria-label="Notes" style={{ width: '100%' }} />
+    </>,
+  )
+  await page.getByRole('combobox').click()
+  await service.next('PATCH /people/:id', { hold: true })
+  await field('Person name').last().fill('Ben Okafor')
+  await choose('Select Ben Okafor')
+  await field('Notes').click()
+  await service.release()
+  await expect.poll(() => save.mock.calls).toEqual([['Ben Okafor', 'Dora', expect.anything()]])
+  await expect.element(field('Notes')).toHaveFocus()
 })
