@@ -132,6 +132,16 @@ test('a speaker’s new name that has arrived counts, whatever became of the ans
   expect((await stored()).utterances?.[0]?.speaker).toBe('Ada Brandt')
 })
 
+test('a speaker can be corrected while their name is being changed', async () => {
+  const { editSpeakers } = meetings.changes
+  const { speaker } = passage(0)
+  await Promise.all([
+    editSpeakers(meeting.id, { operation: 'rename', names: [speaker], name: 'Dora Lang' }),
+    editSpeakers(meeting.id, { operation: 'assign', index: 0, expected_speaker: speaker, name: 'Ben Okoro' }),
+  ])
+  expect((await stored()).utterances?.[0]?.speaker).toBe('Ben Okoro')
+})
+
 test('a meeting is removed after its last change, and stands where it was when that is refused', async () => {
   const { changes, removal } = meetings
   const ids = () => cache.peekLibrary(library.meetings)?.map(({ id }) => id)

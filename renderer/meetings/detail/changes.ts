@@ -32,6 +32,8 @@ export function createMeetingChanges(app: App) {
   /** The last change of each meeting that is still under way. */
   const writes = new Map<string, Promise<unknown>>()
   const texts = createSharedTexts()
+  /** What attendees are called by their former names: somebody may still see those while the change is under way. */
+  const renamed = new Map<string, string>()
 
   function enqueue<Result>(id: string, work: () => Promise<Result>) {
     const before = writes.get(id) ?? Promise.resolve()
@@ -139,12 +141,16 @@ export function createMeetingChanges(app: App) {
       try {
         return await patch(id, { speakers: edit })
       } catch (error) {
+        const newName = edit.operation === 'assign' && renamed.get(`${id}:${edit.expected_speaker}`)
+        if (newName && isRefused(error))
+          return patch(id, { speakers: { ...edit, expected_speaker: newName } })
         // Made once more, a change that has arrived would offer to undo what it didn't do.
         const newest = isRefused(error) ? undefined : await read(id).catch(() => undefined)
         if (!newest || !hasArrived(edit, newest)) throw error
         return newest
       }
     })
+    if (edit.operation === 'rename') for (const name of edit.names) renamed.set(`${id}:${name}`, edit.name)
     accept(answer)
     const { undo_token: undo } = answer
     if (!undo) return
