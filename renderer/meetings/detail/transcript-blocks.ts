@@ -26,9 +26,15 @@ function knownBlock(block: readonly Segment[]) {
 
 /**
  * The passages that hold the text, and those of one speaker that follow each other as one block. `former` is the
- * transcript as it was searched: what was found then stays while somebody corrects it.
+ * transcript as it was searched: what was found then stays while somebody corrects it. Nothing joins the block that
+ * begins with the passage `apart` to the one before.
  */
-export function findPassages(utterances: readonly Utterance[], query: string, former = utterances) {
+export function findPassages(
+  utterances: readonly Utterance[],
+  query: string,
+  former = utterances,
+  apart = Number.NaN,
+) {
   const wanted = query.toLowerCase()
   const holds = ({ speaker, text }: Utterance) => `${speaker} ${text}`.toLowerCase().includes(wanted)
   function isFound(segment: Segment) {
@@ -42,7 +48,8 @@ export function findPassages(utterances: readonly Utterance[], query: string, fo
   for (const segment of kept) {
     const block = blocks.at(-1)
     const last = block?.at(-1)
-    if (block && last?.index === segment.index - 1 && last.speaker === segment.speaker) block.push(segment)
+    const goesOn = last?.index === segment.index - 1 && last.speaker === segment.speaker
+    if (block && goesOn && segment.index !== apart) block.push(segment)
     else blocks.push([segment])
   }
   return { count: kept.length, blocks: blocks.map(knownBlock) }

@@ -76,7 +76,8 @@ function Passages({ meeting, query, playback }: PassagesProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: as it read when the search was typed.
   const former = useMemo(() => utterances, [id, query])
   const { count, blocks } = useMemo(
-    () => findPassages(utterances, query, former),
+    // A field that goes while somebody types another speaker would save half a name.
+    () => findPassages(utterances, query, former, findOpenSpeaker()),
     [utterances, query, former],
   )
   const latest = useLatest(playback)
@@ -132,8 +133,15 @@ const Blocks = memo(function Blocks({ blocks, activeIndex, ...shared }: BlocksPr
 const partLength = 50
 
 /** The number of the passage that has the focus, else NaN. */
-const findWrittenPassage = () =>
-  Number(document.activeElement?.closest('.transcript-fragment')?.id.replace('utterance-', ''))
+const findWrittenPassage = () => indexOf(document.activeElement?.closest('.transcript-fragment'))
+
+/** The number of the first passage of the block whose speaker is being changed, else NaN. */
+function findOpenSpeaker() {
+  const field = document.querySelector('.transcript-block header [aria-expanded="true"]')
+  return indexOf(field?.closest('.transcript-block')?.querySelector('.transcript-fragment'))
+}
+
+const indexOf = (passage?: Element | null) => Number(passage?.id.replace('utterance-', ''))
 
 function PlainTranscript({ meeting }: { meeting: Meeting }) {
   const isPhone = usePhoneLayout()

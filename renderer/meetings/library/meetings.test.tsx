@@ -154,7 +154,7 @@ test('keeps a passage that a search has found while somebody corrects it', async
   await expect.element(passage).toHaveTextContent('Her till is old.')
 })
 
-test('whoever writes in a passage goes on while it and its neighbours get other speakers', async () => {
+test('whoever writes in a passage or names its speaker goes on while it and its neighbours get other speakers', async () => {
   await openMeetings()
   // No other test opens this one: what is saved late makes the page drop an answer that is on its way.
   await userEvent.click(page.getByRole('button', { name: /^Design review/ }))
@@ -189,6 +189,15 @@ test('whoever writes in a passage goes on while it and its neighbours get other 
   await regroup('yBAB', 2, 1, 1, 1)
   await userEvent.keyboard(' again')
   expect(passage.element().textContent).toBe('Parted, joined and parted again')
+
+  await regroup('ABCC', 1, 1, 1, 2)
+  const speaker = page.getByRole('combobox', { name: 'Speaker at 8:10' })
+  await userEvent.click(speaker)
+  await userEvent.keyboard('{Control>}a{/Control}Da')
+  await regroup('BBAC', 1, 1, 1, 1, 1)
+  await userEvent.keyboard('ra')
+  await expect.element(speaker).toHaveValue('Dara')
+  await userEvent.keyboard('{Escape}')
 })
 
 test('what several people said is copied with their names', async () => {
