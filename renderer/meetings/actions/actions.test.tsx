@@ -216,6 +216,20 @@ test('makes an action when its form is left, and loses none when the whole scree
   unmount()
 })
 
+test('takes the next action while the one before is still being made', async () => {
+  mount(screen)
+  const button = page.getByRole('button', { name: 'New action', exact: true })
+  await service.next('POST /action-items', { delay: 500 })
+  await userEvent.click(button)
+  await userEvent.keyboard('Order paint')
+  await userEvent.click(button)
+  await userEvent.keyboard('Order brushes')
+  await expect.element(titleField('Order paint')).toBeVisible()
+  await expect.element(newTitle).toHaveValue('Order brushes')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(titleField('Order brushes')).toBeVisible()
+})
+
 test('makes a new action without the due date that was deleted part by part before its form is left', async () => {
   mount(screen)
   await userEvent.click(page.getByRole('button', { name: 'New action' }))

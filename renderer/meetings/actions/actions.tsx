@@ -1,5 +1,6 @@
 import { ListChecks } from 'lucide-react'
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { ActionItem } from '#common/records/action-item.ts'
 import { useApp } from '#renderer/app/app.ts'
 import { useUser } from '#renderer/data/account.ts'
@@ -42,6 +43,10 @@ export function Actions({ references, group }: LibraryScreenProps) {
 
   function openForm() {
     setFilters(allActions)
+    const untitled = document.querySelector<HTMLElement>('.new-action:not([inert]) .title:placeholder-shown')
+    if (untitled) return untitled.focus()
+    // One that is still saving its action gives way to the next.
+    flushSync(closeForm)
     setFormOpen(true)
   }
 

@@ -65,7 +65,8 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     }
     phase.current = 'done'
     onDevice.forget()
-    onCreated()
+    // The next one may be open in its place.
+    if (!isGone.current) onCreated()
   }
 
   const keep = useEffectEvent(() => {
@@ -75,9 +76,11 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
   const leave = useEffectEvent(() => {
     isGone.current = true
     onDevice.forget()
+    const { content, description } = latest.current
+    const canBeMade = content && description.length <= mostDetails
     // Its user finds it when they come back, also after signing out.
-    if (signal.aborted || phase.current === 'put aside') return keep()
-    if (phase.current === 'open' && latest.current.content) void actions.createLater(latest.current)
+    if (signal.aborted || phase.current === 'put aside' || !canBeMade) return keep()
+    if (phase.current === 'open') void actions.createLater(latest.current)
   })
   useEffect(() => {
     isGone.current = false
