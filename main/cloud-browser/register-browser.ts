@@ -97,7 +97,10 @@ export function registerBrowser({ electron, addresses: { apiUrl }, mainWindow, m
       throw error
     }
     view.setVisible(false)
+    const isWriting = window.webContents.isFocused()
     window.contentView.addChildView(view)
+    // Electron gives the keyboard to whatever is added. This one may begin by itself, while its user writes.
+    if (isWriting) window.webContents.focus()
     viewer.isAttached = true
     resize(viewer)
   }
