@@ -61,6 +61,10 @@ export function createConversations(app: App, services: Services) {
   /** To bots' questions, by message, until their user comes back to them. */
   const begunAnswers = new Map<string, BegunAnswer>()
 
+  // What was said is only here until it has become text. On the desktop this would keep the window from closing.
+  const askFirst = (event: Event) => Object.values(get().voiceBusy).includes(true) && event.preventDefault()
+  if (!app.desktop) addEventListener('beforeunload', askFirst, { signal: app.account.signal })
+
   function setDraft(key: string, text: string) {
     set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
   }

@@ -26,3 +26,13 @@ test('a text that isn’t sent outlives a reload and a refused session, and goes
   next.end()
   expect(load().written()).toEqual({})
 })
+
+test('the page asks before it goes until what was said has become text', async () => {
+  const isLeavingAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const voice = startWorkspace().conversations.voiceOf('otto')
+  await voice.start()
+  void voice.finish(true)
+  expect(isLeavingAsked()).toBe(true)
+  voice.cancel()
+  expect(isLeavingAsked()).toBe(false)
+})
