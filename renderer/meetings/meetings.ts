@@ -10,6 +10,7 @@ import { createMeetingChanges } from './detail/changes.ts'
 import { followService } from './follow-service.ts'
 import { createMeetingRemoval } from './library/remove-meeting.ts'
 import { createDirectory } from './people/directory.ts'
+import { saveLeftTexts } from './save-left-texts.ts'
 
 export type MeetingsState = {
   /** The phone's search in the meetings or actions. */
@@ -71,6 +72,7 @@ export const meetings = perAccount(
   (made) => {
     followPlace(made)
     followService(made.app)
+    saveLeftTexts(made)
   },
 )
 

@@ -73,7 +73,11 @@ function saveHeldUp() {
 
 if (globalThis.window)
   window.addEventListener('pagehide', () => {
-    for (const entry of drafts.values()) if (!isClean(entry.state)) keepOnDevice(entry.key, entry)
+    for (const entry of drafts.values()) {
+      // What was refused waits for its user.
+      const isLeft = !entry.state.error || entry.isHeldUp
+      if (!isClean(entry.state)) keepOnDevice(entry.key, entry, isLeft)
+    }
   })
 
 const isClean = ({ text, base }: InlineDraft) => text === base
@@ -115,6 +119,15 @@ export function hasUnsavedDraft(key: string) {
 export function renewDraft(key: string, value: string) {
   const known = drafts.get(key)
   if (known && !hasUnsavedDraft(key)) resetDraft(known, value)
+}
+
+/** Saves what a page left of a field when it went: its user may not open that again for long. */
+export async function saveLeftDraft(key: string, save: SaveDraft) {
+  const entry = openDraft(key, '')
+  entry.binding ??= { account: account(), save }
+  await flush(entry)
+  // Whoever opens the field looks again at the device: another tab may have left something there since.
+  if (isClean(entry.state)) entry.wasShown = true
 }
 
 function dropIdleDrafts() {
@@ -217,8 +230,9 @@ function showFailure(entry: DraftEntry, sent: string, failure: unknown) {
   // What the user typed meanwhile is not what failed.
   const isRolledBack = entry.isOptimistic && entry.state.text === sent
   publish(entry, { error, ...(isRolledBack && { text: entry.state.base }) })
-  // Nobody would see it where it was typed.
-  if (!entry.listeners.size) toast.error(error, { id: entry.key, ...(isGone(failure) && offerCopy(entry)) })
+  // Nobody would see it where it was typed. What a former page left waits there, unless the record has gone.
+  const isUnseen = !entry.listeners.size && (entry.wasShown || isGone(failure))
+  if (isUnseen) toast.error(error, { id: entry.key, ...(isGone(failure) && offerCopy(entry)) })
 }
 
 /** Of a record that was deleted, its user can only keep what they wrote in it. */

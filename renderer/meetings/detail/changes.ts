@@ -163,11 +163,11 @@ export function createMeetingChanges(app: App) {
   }
 
   return {
-    saveTitle(meeting: Meeting, title: string, replaced: string) {
+    saveTitle(meeting: Pick<Meeting, 'id'>, title: string, replaced: string) {
       if (!title.trim()) return Promise.reject(new Error(t('Enter a meeting title.')))
       return enqueue(meeting.id, () => saveText(meeting.id, 'title', title.trim(), replaced))
     },
-    saveNotes: (meeting: Meeting, notes: string, replaced: string) =>
+    saveNotes: (meeting: Pick<Meeting, 'id'>, notes: string, replaced: string) =>
       enqueue(meeting.id, () => saveText(meeting.id, 'notes', notes, replaced)),
     saveTranscript: ({ id }: Meeting, text: string, replaced: string) =>
       optimistically(id, { text, replaced }, () => saveText(id, 'transcript', text, replaced)),
