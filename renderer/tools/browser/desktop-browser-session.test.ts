@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ChatMessage } from '#common/records/chat-message.ts'
 import { createBrowserControl } from '#renderer/data/browser-control.ts'
 import { createCloudComputer } from '#renderer/data/cloud-computer.ts'
@@ -190,6 +190,20 @@ test('whoever clicked twice and turns to something else while the browser connec
   expect([new Set(expansions), control.isTaken('milo')]).toEqual([new Set(['small']), false])
   await session.open(false)
   expect(expansions.at(-1)).toBe('watching')
+})
+
+test('a browser doesn’t cover the sentence that its user is in by then, nor get the rest of it', async () => {
+  const { session, view, countOf } = await start()
+  const field = document.body.appendChild(document.createElement('textarea'))
+  onTestFinished(() => field.remove())
+  field.focus()
+  field.value = 'Meanwhile'
+  await session.open(true)
+  expect([view.isOpen, view.isExpanded, countOf(take)]).toEqual([true, false, 0])
+  // Their message has been sent, and they wait for it.
+  field.value = ''
+  await session.open(true)
+  expect(view.isInteractive).toBe(true)
 })
 
 test('whoever leaves just as the browser comes up isn’t told that it failed', async () => {

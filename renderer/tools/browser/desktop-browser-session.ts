@@ -208,6 +208,8 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         if (view.generation())
           await api(requestPath('bots', bot, 'computer', 'view'), 'POST', undefined, limit)
         else await view.attach(() => isMounted, { start: true })
+        // That may have taken long. The rest of a sentence would go to what covers it, even to the remote page.
+        if (isWriting()) return
         if (takeOver && !isOver()) await takeControl()
         if (isOver()) return
         await show(takeOver)
@@ -344,5 +346,11 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
 
 const limit = { timeoutMs: timeLimits.browser }
 const isPast = (time: string) => Date.parse(time) <= Date.now()
+
+/** In a text that has begun. An empty field, as after a message, keeps nobody from the browser. */
+function isWriting() {
+  const field = document.activeElement?.closest<HTMLInputElement>(':read-write')
+  return Boolean(field?.value || field?.textContent)
+}
 
 export type DesktopBrowserSession = ReturnType<typeof createDesktopBrowserSession>
