@@ -163,11 +163,12 @@ export const createRecordingOverlay =
         place()
       }),
       messages.answer('recorder-overlay-chat-focus', async (isFocused) => {
+        // On Windows each of these calls takes the keyboard from whichever window has it.
+        if (!window || window.isFocused() === (isFocused === true)) return
         if (isFocused === true) {
-          window?.setFocusable(true)
-          window?.focus()
-        } else if (isWindows && window?.isFocused()) {
-          // Giving up a keyboard that it hasn't got would take that from the window that has it.
+          window.setFocusable(true)
+          window.focus()
+        } else if (isWindows) {
           window.blur()
           window.setFocusable(false)
         }

@@ -111,6 +111,8 @@ export function LivePanel({ chat, isDropping, onLayout }: PanelProps) {
             placeholder={t('Ask about this meeting...')}
             value={draft}
             onChange={({ target }) => chat.write(target.value)}
+            // The panel may have opened by itself, and left the keyboard where it was.
+            onPointerDown={() => chat.toggle(true)}
             onKeyDown={(event) => {
               if (event.key === 'Escape') {
                 event.stopPropagation()

@@ -50,6 +50,7 @@ function openOverlay(change: Partial<OverlayState> = {}) {
   const command = vi.fn(async (_action: WidgetCommand) => state)
   const silent = async () => {}
   const hover = vi.fn(silent)
+  const chatFocus = vi.fn(async (_isFocused: boolean) => {})
   const question = vi.fn(async (_question: LiveQuestionRequest): Promise<unknown> => undefined)
   const bridge: RecorderBridge = {
     state: async () => state,
@@ -61,7 +62,7 @@ function openOverlay(change: Partial<OverlayState> = {}) {
     endPromptReady: silent,
     hover,
     expand: silent,
-    chatFocus: silent,
+    chatFocus,
     chatLayout() {},
     size() {},
     drag() {},
@@ -70,7 +71,7 @@ function openOverlay(change: Partial<OverlayState> = {}) {
   const chat = createLiveChat({ bridge })
   overlay.show(state)
   mount(<OverlayPage overlay={overlay} chat={chat} bridge={bridge} />)
-  return { overlay, chat, command, question, hover }
+  return { overlay, chat, command, question, hover, chatFocus }
 }
 
 const say = (id: string, content: string) => ({
@@ -135,6 +136,18 @@ test.for([{ next: '' }, { next: 'And who tells Ada?' }])(
     await expect.element(page.getByText('Connection lost. Please try again.')).not.toBeInTheDocument()
   },
 )
+
+test('a chat that opens by itself takes the keyboard only when its field is pressed', async () => {
+  const { chat, chatFocus } = openOverlay()
+  chat.show({ ...recording, live })
+  chatFocus.mockClear()
+  chat.show({ ...recording, live: { ...live, status: 'retrying', error: 'Retrying in 1 seconds.' } })
+  const field = page.getByLabelText('Ask your main bot')
+  await expect.element(field).toBeVisible()
+  expect(chatFocus).not.toHaveBeenCalled()
+  await userEvent.click(field)
+  expect(chatFocus.mock.calls).toEqual([[true]])
+})
 
 test('who closes the chat in the middle of a question goes on at its end', async () => {
   const { chat } = openOverlay()
