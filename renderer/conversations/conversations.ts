@@ -69,18 +69,21 @@ export function createConversations(app: App, services: Services) {
     set(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
   }
 
+  /** What the library's composer holds since a meeting's link was put in, and what it held before. */
+  let linked = { draft: '', before: '' }
+
   function openMobileComposer(isOpen: boolean) {
     const view = composerView(app.get())
     set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: isOpen } }))
-    if (!isOpen) dropMeetingLink()
+    // The next meeting must not find it there. Whoever has gone on writing beside it means this one.
+    if (!isOpen && get().drafts.library === linked.draft) setDraft('library', linked.before)
   }
 
-  /** In a meeting the phone's composer opens with a link to it, which the next meeting must not find there. */
-  function dropMeetingLink() {
-    const link = withMeetingReference('', app.get().activeMeeting)
-    const draft = `\n\n${get().drafts.library ?? ''}`
-    // Whoever has gone on writing beside it means this meeting.
-    if (link && draft.endsWith(link)) setDraft('library', draft.slice(0, -link.length).trimStart())
+  /** In a meeting the phone's composer opens with a link to it. */
+  function linkOpenMeeting() {
+    const before = get().drafts.library ?? ''
+    linked = { draft: withMeetingReference(before, app.get().activeMeeting).trimStart(), before }
+    setDraft('library', linked.draft)
   }
 
   /** After a control that is gone once it was pressed. On a phone the keyboard would come up unasked. */
@@ -159,6 +162,7 @@ export function createConversations(app: App, services: Services) {
     openMobileChat,
     closeExchange,
     openMobileComposer,
+    linkOpenMeeting,
     isMobileComposerOpen: () => Boolean(get().mobileComposers[composerView(app.get())]),
   }
 }

@@ -13,14 +13,20 @@ test('the composer asks about the open meeting, not about one where it was only 
   conversations().setDraft('library', 'Call Tom')
   mount(<MobileBar />)
 
-  /** Opens and closes the composer in a meeting. */
-  async function look(title: string) {
+  const draft = () => conversations().get().drafts.library
+  const open = (title: string) => {
     app().set({ activeMeeting: { kind: 'meeting', id: title, title, source: '' } })
-    await userEvent.click(page.getByRole('button', { name: 'Show composer' }))
-    const { library } = conversations().get().drafts
-    await userEvent.click(page.getByRole('button', { name: 'Hide composer' }))
-    return library
+    return userEvent.click(page.getByRole('button', { name: 'Show composer' }))
   }
-  expect(await look('Plan')).toBe('Call Tom\n\n[Plan](meeting:Plan)')
-  expect(await look('Review')).toBe('Call Tom\n\n[Review](meeting:Review)')
+  const close = () => userEvent.click(page.getByRole('button', { name: 'Hide composer' }))
+
+  await open('Plan')
+  expect(draft()).toBe('Call Tom\n\n[Plan](meeting:Plan)')
+  await close()
+  await open('Review')
+  expect(draft()).toBe('Call Tom\n\n[Review](meeting:Review)')
+  const written = 'Call Tom today\n\n[Review](meeting:Review)'
+  conversations().setDraft('library', written)
+  await close()
+  expect(draft()).toBe(written)
 })

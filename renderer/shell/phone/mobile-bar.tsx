@@ -1,6 +1,5 @@
 import { ChevronLeft, Monitor, Plus, Search, Settings, Sparkles } from 'lucide-react'
 import { flushSync } from 'react-dom'
-import { withMeetingReference } from '#common/message-text/meeting-links.ts'
 import { app, useApp } from '#renderer/app/app.ts'
 import { openedSection } from '#renderer/app/place.ts'
 import { composer } from '#renderer/conversations/composer-handle.ts'
@@ -114,7 +113,7 @@ function PlaceControls({ inLibrary }: { inLibrary: boolean }) {
 function ComposerToggle() {
   const view = useApp(composerView)
   const isOpen = useConversations(({ mobileComposers }) => Boolean(mobileComposers[view]))
-  const { blur, get, openMobileComposer, setDraft } = conversations()
+  const { blur, linkOpenMeeting, openMobileComposer } = conversations()
 
   function close() {
     blur()
@@ -122,10 +121,7 @@ function ComposerToggle() {
   }
 
   function open() {
-    const { activeMeeting } = app().get()
-    if (activeMeeting) {
-      setDraft('library', withMeetingReference(get().drafts.library ?? '', activeMeeting).trimStart())
-    }
+    linkOpenMeeting()
     // What isn't on the page yet can't take the focus, and a phone shows its keyboard only within the tap.
     flushSync(() => openMobileComposer(true))
     composer.current?.focus()
