@@ -63,6 +63,12 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
       if (!isGone.current) throw error
       return actions.offerRetry(latest.current, error)
     }
+    // Whoever has gone on to the details writes them here, and saves them by leaving the form.
+    const isWriting = document.activeElement?.closest('.column-page .new-action .meeting-editor')
+    if (isWriting && !isGone.current) {
+      phase.current = 'open'
+      return
+    }
     phase.current = 'done'
     onDevice.forget()
     // The next one may be open in its place.
