@@ -39,7 +39,7 @@ test('a file that isn’t sent outlives a reload with its bytes, until its user 
   sessionStorage.clear()
   const last = await load()
   expect(last.names()).toEqual([])
-  ownSignOut('ada').write(true)
+  ownSignOut('ada').write('done')
   last.end()
   await expect.poll(() => kept.load('ada')).toEqual([])
 })

@@ -22,7 +22,7 @@ test('a text that isn’t sent outlives a reload and a refused session, and goes
   end()
   const next = load()
   expect(next.written()).toEqual({ otto: 'Book the' })
-  ownSignOut('ada').write(true)
+  ownSignOut('ada').write('done')
   next.end()
   expect(load().written()).toEqual({})
 })

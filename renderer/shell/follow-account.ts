@@ -44,8 +44,11 @@ export function followAccounts() {
           toast.info(t('You’ll need to sign in again to use your Tandelo account.'))
         }
       })
+      if (!id) return
       // Its user has signed out, and closed the page before that was done.
-      if (id && ownSignOut(id).read()) void signOut()
+      if (ownSignOut(id).read() === 'begun') void signOut()
+      // They have signed in since, maybe on another page of the web app.
+      else ownSignOut(id).forget()
     }),
   ]
   return () => {

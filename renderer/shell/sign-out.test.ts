@@ -22,7 +22,7 @@ test('a user signs out without a word also when the service can’t be told', as
   const chosen: unknown[] = []
   onTestFinished(store.subscribe(({ selected }) => chosen.push(selected)))
   const signedOut = signOut()
-  expect(ownSignOut(owner).read(), 'for whoever closes the page now').toBe(true)
+  expect(ownSignOut(owner).read(), 'for whoever closes the page now').toBe('begun')
   await read
   await service.release()
   await signedOut
@@ -34,7 +34,14 @@ test('a user signs out without a word also when the service can’t be told', as
 
 test('whoever closed the page while they were being signed out is signed out at the next start', async () => {
   await supabase().auth.setSession(await service.signIn(email))
-  ownSignOut(owner).write(true)
+  ownSignOut(owner).write('begun')
   onTestFinished(followAccounts())
   await expect.poll(readSession).toBeNull()
+})
+
+test('who has signed out before, and in on another page of the web app, isn’t signed out again', async () => {
+  await supabase().auth.setSession(await service.signIn(email))
+  ownSignOut(owner).write('done')
+  onTestFinished(followAccounts())
+  expect(ownSignOut(owner).read()).toBeUndefined()
 })

@@ -10,7 +10,7 @@ const longestBrowserClose = 5_000
 export async function signOut() {
   const { account, bots, go, fail } = app()
   // It counts from now on, also for whoever closes the page before it is done.
-  if (account.id) ownSignOut(account.id).write(true)
+  if (account.id) ownSignOut(account.id).write('begun')
   // The list goes first: out of one that is still there, another bot would be chosen.
   bots.setLeaving(true)
   bots.empty()

@@ -192,11 +192,11 @@ test.each([
 })
 
 test('a sign-out that the page was closed in counts until its user signs in again', async () => {
-  ownSignOut('ada').write(true)
+  ownSignOut('ada').write('begun')
   const session = sessionOf('ada')
   const { initialize, storageKey } = startClient({ session })
   await initialize()
-  expect(ownSignOut('ada').read()).toBe(true)
+  expect(ownSignOut('ada').read()).toBe('begun')
   const otherTab = new BroadcastChannel(storageKey)
   otherTab.postMessage({ event: 'SIGNED_IN', session })
   otherTab.close()

@@ -60,7 +60,7 @@ export function createSessions(supabase: () => Backend, desktop: Partial<Desktop
   /** Ends the session on this device. */
   function signOut() {
     hasSignedOut = true
-    if (session) ownSignOut(session.user.id).write(true)
+    if (session) ownSignOut(session.user.id).write('done')
     return supabase().auth.signOut({ scope: 'local' })
   }
 
