@@ -72,11 +72,16 @@ export function createConversations(app: App, services: Services) {
   /** What the library's composer holds since a meeting's link was put in, and what it held before. */
   let linked = { draft: '', before: '' }
 
+  /** The next meeting must not find the link there. Whoever has gone on writing beside it means this one. */
+  function writtenDrafts() {
+    const { drafts } = get()
+    return drafts.library === linked.draft ? { ...drafts, library: linked.before } : drafts
+  }
+
   function openMobileComposer(isOpen: boolean) {
     const view = composerView(app.get())
     set(({ mobileComposers }) => ({ mobileComposers: { ...mobileComposers, [view]: isOpen } }))
-    // The next meeting must not find it there. Whoever has gone on writing beside it means this one.
-    if (!isOpen && get().drafts.library === linked.draft) setDraft('library', linked.before)
+    if (!isOpen) set({ drafts: writtenDrafts() })
   }
 
   /** In a meeting the phone's composer opens with a link to it. */
@@ -156,6 +161,7 @@ export function createConversations(app: App, services: Services) {
     begunAnswers,
     ...createBotChanges(context),
     setDraft,
+    writtenDrafts,
     goOnWriting,
     voiceOf,
     markRead,

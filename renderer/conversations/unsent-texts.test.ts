@@ -27,6 +27,23 @@ test('a text that isn’t sent outlives a reload and a refused session, and goes
   expect(load().written()).toEqual({})
 })
 
+test('a reload takes a meeting’s link back out unless its user has written beside it', () => {
+  const open = () => {
+    const { app, conversations, get } = startWorkspace({ user: 'mira' })
+    keepUnsentTexts(conversations)
+    const found = get().drafts.library
+    app.set({ activeMeeting: { kind: 'meeting', id: 'm1', title: 'Plan', source: '' } })
+    conversations.linkOpenMeeting()
+    return { found, write: (text: string) => conversations.setDraft('library', text) }
+  }
+  open().write('Call Tom')
+  open()
+  const { found, write } = open()
+  expect(found).toBe('Call Tom')
+  write('Call Tom today\n\n[Plan](meeting:m1)')
+  expect(open().found).toBe('Call Tom today\n\n[Plan](meeting:m1)')
+})
+
 test('the page asks before it goes until what was said has become text', async () => {
   const isLeavingAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const voice = startWorkspace().conversations.voiceOf('otto')
