@@ -4,6 +4,7 @@ import type { DraftEntry } from './inline-drafts.ts'
 type Kept = {
   text: string
   base: string
+  sent?: string
   /** Its page went before it was saved: nobody writes on there. */
   isLeft: boolean
 }
@@ -17,7 +18,7 @@ const own = new Set<string>()
 /** Keeps what is typed and not yet saved, for when the page or the computer goes away. */
 export function keepOnDevice(
   key: string,
-  { state: { text, base }, savesItself }: DraftEntry,
+  { state: { text, base }, sent, savesItself }: DraftEntry,
   isLeft = false,
 ) {
   const memory = memoryOf(key)
@@ -25,7 +26,7 @@ export function keepOnDevice(
   if (!own.has(key) && memory.read()) return
   if (savesItself && text !== base) {
     own.add(key)
-    memory.write({ text, base, isLeft })
+    memory.write({ text, base, sent, isLeft })
   } else {
     own.delete(key)
     memory.forget()
@@ -34,9 +35,8 @@ export function keepOnDevice(
 
 export function draftOnDevice(key: string) {
   const left = memoryOf(key).read()
-  if (!left) return
-  own.add(key)
-  return { text: left.text, base: left.base }
+  if (left) own.add(key)
+  return left
 }
 
 /** The fields that a page left unsaved when it went, among those whose keys begin like this. */

@@ -35,6 +35,8 @@ export type DraftEntry = {
   wasShown: boolean
   timer?: ReturnType<typeof setTimeout>
   flight?: Promise<void>
+  /** The text that is on its way, or was when a former page went: it may have arrived. */
+  sent?: string
   binding?: DraftBinding
   /** A failed save puts the saved text back, for callers that keep their own record of it. */
   isOptimistic: boolean
@@ -93,7 +95,14 @@ export function openDraft(key: string, value: string) {
   if (known && !left) return known
   const entry: DraftEntry = {
     key,
-    state: { text: value, base: value, ...left, saving: false, error: '', saved: false },
+    state: {
+      text: left?.text ?? value,
+      base: left?.base ?? value,
+      saving: false,
+      error: '',
+      saved: false,
+    },
+    sent: left?.sent,
     listeners: new Set(),
     wasShown: false,
     isOptimistic: false,
@@ -164,6 +173,7 @@ export function resetDraft(entry: DraftEntry, value: string) {
   if (entry.state.error) toast.dismiss(entry.key)
   entry.force = false
   entry.isHeldUp = false
+  entry.sent = undefined
   publish(entry, { text: value, base: value, error: '', saved: false })
   keepOnDevice(entry.key, entry)
 }
@@ -199,7 +209,10 @@ export function retryDraft(entry: DraftEntry) {
 }
 
 async function save(entry: DraftEntry, { account, save: send }: DraftBinding) {
-  const { text, base } = entry.state
+  // What a former page sent goes first: it would look like somebody else's words.
+  const { base, text: typed } = entry.state
+  const text = entry.sent ?? typed
+  entry.sent = text
   const isQuiet = entry.isHeldUp
   if (!isQuiet) publish(entry, { saving: true, error: '', saved: false })
   try {
@@ -221,6 +234,7 @@ async function save(entry: DraftEntry, { account, save: send }: DraftBinding) {
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
+  entry.sent = undefined
   publish(entry, { saving: false })
   keepOnDevice(entry.key, entry)
 }

@@ -389,6 +389,22 @@ test('what was unsaved when the page went away is there again, and saves itself'
   expect(field({ name: 'left', value: 'newest' }).draft().text).toBe('newest')
 })
 
+test('what was on its way when the page went is saved before what was typed since', async () => {
+  const { draft } = field({ name: 'left', save: () => new Promise(() => {}) })
+  draft().change('one wrold')
+  await vi.advanceTimersByTimeAsync(800)
+  draft().change('one world')
+  window.dispatchEvent(new Event('pagehide'))
+  drafts.clear()
+  const save = saves()
+  field({ name: 'left', save })
+  await vi.advanceTimersByTimeAsync(800)
+  expect(save.mock.calls).toEqual([
+    ['one wrold', 'one'],
+    ['one world', 'one wrold'],
+  ])
+})
+
 test('what a closed tab has left unsaved outlives what is saved in another one, and is there when its field opens again', async () => {
   const first = field({ name: 'shared' })
   const left = { text: 'one two', base: 'one' }
