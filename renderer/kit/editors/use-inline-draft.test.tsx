@@ -339,6 +339,16 @@ test('takes a value that changed elsewhere only while nothing is unsaved', () =>
   expect(draft()).toMatchObject({ text: 'theirs', dirty: false })
 })
 
+test('a field that is opened again while it is being saved keeps its text, whatever was read meanwhile', async () => {
+  const service = heldSaves()
+  const first = field({ save: service.save })
+  first.draft().change('one two')
+  first.unmount()
+  const { draft } = field()
+  await service.accept(0)
+  expect(draft()).toMatchObject({ text: 'one two', dirty: false })
+})
+
 test('two views of one field share its draft, and the last one to go saves it', async () => {
   const save = saves()
   const header = field({ save })

@@ -51,6 +51,8 @@ export function useInlineDraft(
   useLayoutEffect(() => {
     // An optimistic field's owner says itself when a new value counts.
     if (optimistic && binding.followed !== undefined) return
+    // Whoever opens a field again while it is being saved may still read what that replaces.
+    if (isBeingSaved && value === entry.state.base) binding.followed = value
     // What came while a text was being saved may be that text and what others made of it.
     if (isBeingSaved || binding.followed === value) return
     binding.followed = value
