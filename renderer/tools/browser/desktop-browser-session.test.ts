@@ -193,13 +193,17 @@ test('whoever clicked twice and turns to something else while the browser connec
 })
 
 test('a browser doesn’t cover the sentence that its user is in by then, nor get the rest of it', async () => {
-  const { session, view, countOf } = await start()
+  const { session, view, control, hold, settled, countOf } = await start()
   const field = document.body.appendChild(document.createElement('textarea'))
   onTestFinished(() => field.remove())
+  const answer = hold(take)
+  void session.open(true)
+  await expect.poll(() => countOf(take)).toBe(1)
   field.focus()
   field.value = 'Meanwhile'
-  await session.open(true)
-  expect([view.isOpen, view.isExpanded, countOf(take)]).toEqual([true, false, 0])
+  answer()
+  await settled()
+  expect([view.isOpen, view.isExpanded, control.isTaken('milo')]).toEqual([true, false, false])
   // Their message has been sent, and they wait for it.
   field.value = ''
   await session.open(true)

@@ -208,10 +208,10 @@ export function createDesktopBrowserSession(bot: string, surroundings: Surroundi
         if (view.generation())
           await api(requestPath('bots', bot, 'computer', 'view'), 'POST', undefined, limit)
         else await view.attach(() => isMounted, { start: true })
-        // That may have taken long. The rest of a sentence would go to what covers it, even to the remote page.
-        if (isWriting()) return
         if (takeOver && !isOver()) await takeControl()
         if (isOver()) return
+        // That may have taken long. The rest of a sentence would go to what covers it, even to the remote page.
+        if (isWriting()) return leave()
         await show(takeOver)
         if (isOver()) return
         set({ isExpanded: true })
