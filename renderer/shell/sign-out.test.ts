@@ -45,3 +45,16 @@ test('who has signed out before, and in on another page of the web app, isn’t 
   onTestFinished(followAccounts())
   expect(ownSignOut(owner).read()).toBeUndefined()
 })
+
+test('who signs in while another page’s sign-out still waits for a browser to close stays signed in', async () => {
+  const { auth } = supabase()
+  await auth.setSession(await service.signIn(email))
+  onTestFinished(followAccounts())
+  await service.next('POST /computer/disconnect', { hold: true })
+  const signedOut = signOut()
+  await auth.signOut({ scope: 'local' })
+  await auth.setSession(await service.signIn('next@example.com'))
+  await service.release()
+  await signedOut
+  expect((await readSession())?.user.email).toBe('next@example.com')
+})

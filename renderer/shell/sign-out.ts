@@ -17,6 +17,8 @@ export async function signOut() {
   go({ selected: null })
   const closed = closeBrowser().catch(() => {})
   await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, longestBrowserClose))])
+  // Another page of theirs was quicker, and somebody may have signed in since.
+  if (account.signal.aborted) return
   const { error } = await endSession()
   // The device is signed out also when the service can't be told.
   if (!error || !(await readSession())) return

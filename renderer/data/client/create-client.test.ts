@@ -198,6 +198,10 @@ test('a sign-out that the page was closed in counts until its user signs in agai
   await initialize()
   expect(ownSignOut('ada').read()).toBe('begun')
   const otherTab = new BroadcastChannel(storageKey)
+  // As it does whenever a tab is shown again.
+  otherTab.postMessage({ event: 'SIGNED_IN', session })
+  otherTab.postMessage({ event: 'SIGNED_OUT', session: null })
+  await expect.poll(() => ownSignOut('ada').read()).toBe('done')
   otherTab.postMessage({ event: 'SIGNED_IN', session })
   otherTab.close()
   await expect.poll(() => ownSignOut('ada').read()).toBeUndefined()

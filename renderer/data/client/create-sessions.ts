@@ -31,7 +31,10 @@ export function createSessions(supabase: () => Backend, desktop: Partial<Desktop
       // Another tab renewed the session of who was signed in before, and tells of it late.
       const isOfAnother = session !== null && changed !== null && changed.user.id !== session.user.id
       if (event === 'TOKEN_REFRESHED' && isOfAnother) return
-      if (changed) ownSignOut(changed.user.id).forget()
+      const known = session?.user.id
+      // The client also repeats and renews the session of whoever is signed in, which undoes no sign-out.
+      if (changed && changed.user.id !== known) ownSignOut(changed.user.id).forget()
+      if (!changed && known && ownSignOut(known).read()) ownSignOut(known).write('done')
       announce(changed)
     })
   }
@@ -60,7 +63,7 @@ export function createSessions(supabase: () => Backend, desktop: Partial<Desktop
   /** Ends the session on this device. */
   function signOut() {
     hasSignedOut = true
-    if (session) ownSignOut(session.user.id).write('done')
+    if (session) ownSignOut(session.user.id).write('begun')
     return supabase().auth.signOut({ scope: 'local' })
   }
 
