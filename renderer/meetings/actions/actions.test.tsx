@@ -230,6 +230,18 @@ test('takes the next action while the one before is still being made', async () 
   await expect.element(titleField('Order brushes')).toBeVisible()
 })
 
+test('ticks the action that somebody presses to leave the form of a new one', async () => {
+  mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await service.next('POST /action-items', { hold: true })
+  await userEvent.keyboard('Order pins')
+  const other = box('Get back to Elena about gift cards')
+  await userEvent.click(other)
+  await expect.element(other).toBeChecked()
+  await service.release()
+  await expect.element(titleField('Order pins')).toBeVisible()
+})
+
 test('leaves whoever goes on to the details of a new action there when that is made', async () => {
   mount(screen)
   await userEvent.click(page.getByRole('button', { name: 'New action' }))
