@@ -60,6 +60,25 @@ const patient = {
   expect: { poll: { timeout: 60_000 } },
 }
 
+/**
+ * Chromium now and then loses a socket before it has opened. A test page then opens another one, but waits for the first
+ * until its file has failed: so that tells of the other's opening.
+ */
+const openingSockets = `
+  const { WebSocket } = window
+  let first
+  window.WebSocket = class extends WebSocket {
+    constructor(url, protocols) {
+      super(url, protocols)
+      if (!String(url).includes('/__vitest_browser_api__')) return
+      first ??= this
+      this.addEventListener('open', () => {
+        window.WebSocket = WebSocket
+        if (this !== first) first.dispatchEvent(new Event('open'))
+      })
+    }
+  }`
+
 /** Page code is tested in a real browser, everything else in Node. `e2e/` holds the whole-program runs. */
 export default defineConfig({
   define: defineBuildSettings(),
@@ -75,7 +94,15 @@ export default defineConfig({
       },
       {
         extends: true,
-        plugins: [react()],
+        plugins: [
+          react(),
+          {
+            name: 'opening-sockets',
+            transformIndexHtml: () => [
+              { tag: 'script', children: `{${openingSockets}}`, injectTo: 'head-prepend' },
+            ],
+          },
+        ],
         optimizeDeps: { include: pageLibraries, noDiscovery: true },
         test: {
           name: 'page',
