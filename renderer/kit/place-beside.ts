@@ -26,7 +26,8 @@ export function placeBeside(
   const { offsetTop = 0, height: visibleHeight = innerHeight } = visualViewport ?? {}
   const highest = offsetTop + margin
   const lowest = offsetTop + visibleHeight - margin
-  const room = { above: top - distance - highest, below: lowest - bottom - distance }
+  // The keyboard may have come up over the anchor.
+  const room = { above: Math.min(top - distance, lowest) - highest, below: lowest - bottom - distance }
 
   const other = side === 'below' ? 'above' : 'below'
   const hasRoom = room[side] >= Math.min(wishedHeight, enoughHeight, room[other])

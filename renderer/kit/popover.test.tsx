@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { mount } from '#renderer/mount.test-support.ts'
 import { showPhone } from '#renderer/phone.test-support.ts'
@@ -93,4 +93,15 @@ test('a search above its opener stays where it is while less and less is found',
   await search.fill('x')
   await expect.element(page.getByText('Everybody')).not.toBeInTheDocument()
   expect(search.element().getBoundingClientRect().top).toBe(top)
+})
+
+test('a phone’s keyboard that comes up over the opener covers neither the search nor the list', async () => {
+  await showPhone()
+  mount(<Search />)
+  await userEvent.click(named('Choose'))
+  const popover = named('Everybody').closest('.popover')
+  Object.defineProperty(visualViewport, 'height', { configurable: true, value: 200 })
+  onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, 'height'))
+  visualViewport?.dispatchEvent(new Event('resize'))
+  expect(popover?.getBoundingClientRect()).toMatchObject({ top: 16, bottom: 184 })
 })
