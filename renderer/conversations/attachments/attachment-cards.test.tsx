@@ -206,6 +206,18 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await session.service.next('PATCH /files/content', { status: 409 }, 3)
   await userEvent.keyboard(' Fourth.')
   await expect.poll(saved).toMatch(/^From the bot\..* Third\. Fourth\./s)
+
+  // What arrived although its answer was lost is looked up, not sent again.
+  await session.service.next('PATCH /files/content', { drop: 'answer' })
+  await userEvent.keyboard(' Fifth.')
+  const tries = async () =>
+    (await session.service.requests())
+      .filter(({ method, body }) => method === 'PATCH' && JSON.stringify(body).includes('Fifth.'))
+      .map(({ status }) => status)
+  await expect.poll(tries).toHaveLength(1)
+  await userEvent.keyboard(' Sixth.')
+  await expect.poll(saved).toContain('Fifth. Sixth.')
+  expect(await tries()).not.toContain(409)
   expect(await dialog.getByRole('alert').query()).toBeNull()
 })
 

@@ -21,8 +21,11 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
         await api('/files/content', 'PATCH', { path, content, expected_content }, { timeoutMs: 30_000 })
         return content
       },
-      read: async (error) =>
-        statusOf(error) === 409 ? new TextDecoder().decode(await readFile(path)) : undefined,
+      // Also when only the answer is lost, as to a page that is loaded anew: what arrived would pass for others' words.
+      read(error) {
+        const stored = readFile(path).then((bytes) => new TextDecoder().decode(bytes))
+        return statusOf(error) === 409 ? stored : stored.catch(() => undefined)
+      },
       merge,
     })
     setValue(stored)
