@@ -216,19 +216,23 @@ test('makes an action when its form is left, and loses none when the whole scree
   unmount()
 })
 
-test('takes the next action while the one before is still being made', async () => {
-  mount(screen)
-  const button = page.getByRole('button', { name: 'New action', exact: true })
-  await service.next('POST /action-items', { delay: 500 })
-  await userEvent.click(button)
-  await userEvent.keyboard('Order paint')
-  await userEvent.click(button)
-  await userEvent.keyboard('Order brushes')
-  await expect.element(titleField('Order paint')).toBeVisible()
-  await expect.element(newTitle).toHaveValue('Order brushes')
-  await userEvent.keyboard('{Enter}')
-  await expect.element(titleField('Order brushes')).toBeVisible()
-})
+test.each(['mouse', 'keyboard'])(
+  'takes the next action by %s while the one before is still being made',
+  async (by) => {
+    mount(screen)
+    const button = page.getByRole('button', { name: 'New action', exact: true })
+    await service.next('POST /action-items', { delay: 500 })
+    await userEvent.click(button)
+    await userEvent.keyboard(`Order paint by ${by}`)
+    if (by === 'mouse') await userEvent.click(button)
+    else await userEvent.keyboard('{Enter}{Enter}')
+    await userEvent.keyboard(`Order brushes by ${by}`)
+    await expect.element(titleField(`Order paint by ${by}`)).toBeVisible()
+    await expect.element(newTitle).toHaveValue(`Order brushes by ${by}`)
+    await userEvent.keyboard('{Enter}')
+    await expect.element(titleField(`Order brushes by ${by}`)).toBeVisible()
+  },
+)
 
 test('ticks the action that somebody presses to leave the form of a new one', async () => {
   mount(screen)
@@ -356,6 +360,7 @@ test('saves what was corrected after a first try that had arrived after all', as
   await expect.element(newTitle).toHaveFocus()
   await userEvent.keyboard('Ask for a prof{Enter}')
   await expect.element(page.getByRole('button', { name: 'Retry' })).toBeVisible()
+  await expect.element(newTitle).toHaveFocus()
   await userEvent.fill(newTitle, 'Ask for a proof')
   await userEvent.keyboard('{Enter}')
   await expect.element(titleField('Ask for a proof')).toBeVisible()

@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -46,10 +46,12 @@ const belonging = '[data-dialog-popover], .cursor-toolbar'
 
 function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   const row = useRef<HTMLDivElement>(null)
+  const [openers] = useState(findOpeners)
+  /** Begins the next action, too. After a reload there is none. */
+  const button = openers[0]?.closest('button')
 
   // Its end comes before that of its controls, whose neighbours would get the focus.
   useLayoutEffect(() => {
-    const openers = findOpeners()
     // At once: what is typed before the next frame belongs here, too.
     row.current?.querySelector('input')?.focus({ preventScroll: true })
     const frame = requestAnimationFrame(() => row.current?.closest('.column-page')?.scrollTo({ top: 0 }))
@@ -57,7 +59,12 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
       cancelAnimationFrame(frame)
       requestAnimationFrame(() => returnFocus(openers))
     }
-  }, [])
+  }, [openers])
+
+  useEffect(() => {
+    // What failed is corrected here, unless its user has gone on.
+    if (form.error && document.activeElement === button) row.current?.querySelector('input')?.focus()
+  }, [form.error, button])
 
   function onBlur({ relatedTarget, currentTarget }: FocusEvent) {
     // Whoever looks at another window, or chooses from what the form has opened, hasn't left it.
@@ -69,8 +76,14 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    const isOwn = event.currentTarget.contains(event.target as Node)
-    if (event.key === 'Escape' && isOwn && !event.nativeEvent.isComposing) form.close()
+    const { key, target, currentTarget, nativeEvent } = event
+    if (nativeEvent.isComposing || !currentTarget.contains(target as Node)) return
+    if (key === 'Escape') form.close()
+    const title = currentTarget.querySelector('input')
+    if (key !== 'Enter' || target !== title || !form.isReady || !button) return
+    // The title takes no keys while its action is made, and the next one can begin by then.
+    event.preventDefault()
+    button.focus({ preventScroll: true })
   }
 
   return (
