@@ -29,6 +29,21 @@ test('Enter saves and leaves, Escape gives up what was typed', async () => {
   expect(field.element().clientWidth).toBeGreaterThan(width)
 })
 
+test('Tab goes on from a text that Enter has saved', async () => {
+  mount(
+    <>
+      <button type="button">Before</button>
+      <InlineText draftKey="title" value="One" label="Title" save={async () => {}} />
+      <button type="button">After</button>
+    </>,
+  )
+  await field.click()
+  await userEvent.keyboard('{End} more{Enter}')
+  await expect.element(field).not.toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('button', { name: 'After' })).toHaveFocus()
+})
+
 test('all of a long line shows, and stays one line', async () => {
   const { place } = mount(
     <InlineText draftKey="title" value="What the first ten shops say" label="Title" save={async () => {}} />,

@@ -99,6 +99,9 @@ function Field({
           if (event.key === 'Escape') draft.reset()
           // Leaving the field saves what is still unsaved.
           event.currentTarget.blur()
+          // What was typed has made Chromium forget where Tab goes on: it would begin at the page's top.
+          event.currentTarget.focus({ preventScroll: true })
+          event.currentTarget.blur()
         }}
       />
       {(draft.error || draft.saving) && <SaveState draft={draft} />}
