@@ -25,11 +25,19 @@ export function ModalHost() {
   return (
     <>
       {referenceGroup && <ReferenceGroupDialog group={referenceGroup} />}
-      {searchFile && <FilePreview item={searchFile} onClose={() => app().set({ searchFile: null })} />}
+      {searchFile && <FilePreview item={searchFile} onClose={closeFile} />}
       {/* Shortcuts open a modal over any dialog, and what comes last on the page lies on top. */}
       {createPortal(<OpenModal />, document.body)}
     </>
   )
+}
+
+/** Whoever found it by search has left the conversation that had the focus, and goes on in the file's own. */
+function closeFile() {
+  app().set({ searchFile: null })
+  requestAnimationFrame(() => {
+    if (document.activeElement === document.body) conversations().goOnWriting()
+  })
 }
 
 function OpenModal() {
