@@ -67,3 +67,15 @@ test('a text that arrived just before an outage is written on, not repeated, als
   Object.assign(title.service, { losesAnswer: false, isOut: false })
   expect(await title.save('One and two', 'One')).toBe('One and two')
 })
+
+test('what an outage held back stays when others write meanwhile, also below a table that the editor writes otherwise', async () => {
+  const { service, save } = share('One\n\n|Shop|\n|---|\n|Ghent|\n\nTwo')
+  const replaced = service.stored
+  const text = (one: string, two: string) => `${one}\n\n| Shop  |\n| ----- |\n| Ghent |\n\n${two}`
+  const mine = text('One', 'Two, from the train')
+  Object.assign(service, { losesAnswer: true, isOut: true })
+  await expect(save(mine, replaced, mergeText)).rejects.toThrow('Connection lost')
+  // It hadn't arrived.
+  Object.assign(service, { stored: text('One, from the office', 'Two'), losesAnswer: false, isOut: false })
+  expect(await save(mine, replaced, mergeText)).toBe(text('One, from the office', 'Two, from the train'))
+})

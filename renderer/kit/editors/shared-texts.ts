@@ -59,13 +59,20 @@ const isSame = (one: string, other: string) => one.trim() === other.trim()
 
 /** Which of `texts` `text` was made of: the one that shares the most lines with it. */
 function findNearest(text: string, texts: [string, ...string[]]) {
-  return texts.reduce((nearest, next) => (distance(next, text) < distance(nearest, text) ? next : nearest))
+  const same = texts.find((one) => isSame(one, text))
+  return (
+    same ?? texts.reduce((nearest, next) => (distance(next, text) < distance(nearest, text) ? next : nearest))
+  )
 }
 
 /** How many lines only one of both has. */
 function distance(one: string, other: string) {
   const surplus = new Map<string, number>()
-  for (const line of one.trim().split('\n')) surplus.set(line, (surplus.get(line) ?? 0) + 1)
-  for (const line of other.trim().split('\n')) surplus.set(line, (surplus.get(line) ?? 0) - 1)
+  for (const line of linesOf(one)) surplus.set(line, (surplus.get(line) ?? 0) + 1)
+  for (const line of linesOf(other)) surplus.set(line, (surplus.get(line) ?? 0) - 1)
   return [...surplus.values()].reduce((sum, lines) => sum + Math.abs(lines), 0)
 }
+
+/** The words of each line: what marks lists and tables is written otherwise by the editor than by the service. */
+const linesOf = (text: string) =>
+  text.split('\n').flatMap((line) => line.match(/[\p{L}\p{N}]+/gu)?.join(' ') ?? [])
