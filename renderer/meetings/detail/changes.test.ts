@@ -51,6 +51,13 @@ test('notes that two people write at once hold what both wrote', async () => {
   expect(notes).toContain('One, by Ana, by Cem')
 })
 
+test('notes that were refused just before an outage fail by that, so that they are tried again', async () => {
+  await service.next('PATCH /meetings/:meeting', { status: 409 })
+  await service.next('GET /meetings/:meeting', { status: 503 })
+  const save = meetings.changes.saveNotes(meeting, 'One, by Ben', 'One\n\nTwo\n\nThree')
+  await expect(save).rejects.toMatchObject({ status: 503 })
+})
+
 test('a save whose answer is lost has saved, and the next goes on from there', async () => {
   const { changes } = meetings
   await service.next('PATCH /meetings/:meeting', { drop: 'answer' })

@@ -86,8 +86,12 @@ export function createMeetingChanges(app: App) {
         if (isOld) throw new Error(t('Could not save. Your draft is kept.'))
         return answer
       },
-      async read() {
-        newest = await read(id).catch(() => undefined)
+      async read(error) {
+        newest = await read(id).catch((failure) => {
+          // Told of the refusal alone, its user would have to save again what an outage holds up.
+          if (isRefused(error)) throw failure
+          return undefined
+        })
         return newest && (newest[field] ?? '')
       },
       merge: field === 'notes' ? mergeText : undefined,
