@@ -43,6 +43,13 @@ test.each([
     'a\nb theirs\nadded',
     'a mine\nb theirs mine\nadded\nnew',
   ],
+  [
+    'a list only once whose marks both editors write in their own way',
+    '- a, mine\n- b\n- c',
+    '* a\n* b\n* c',
+    '- a\n- b, theirs\n- c',
+    '- a, mine\n- b, theirs\n- c',
+  ],
   ['two versions of one line', '- call\n- B', '- calls\n- b', '- called\n- b', '- called\n- call\n- B'],
   ['a line written on beside one that was added', 'mine, more', 'mine', 'theirs\nmine', 'theirs\nmine, more'],
   ['a line added beside one that was written on', 'mine\nnew', 'mine', 'mine, more', 'mine, more\nnew'],

@@ -78,16 +78,23 @@ function mergeWords(...versions: [mine: string[], original: string[], theirs: st
   let merged = ''
   let [last, isApart] = ['', true]
   for (const region of diff3MergeRegions(mine, original, theirs)) {
-    const text = region.stable ? region.bufferContent.join('') : joinAdded(region)
+    const alike = region.stable ? undefined : changedAlike(region)
+    const text = region.stable ? region.bufferContent.join('') : (alike ?? joinAdded(region))
+    const by = region.stable ? region.buffer : alike === undefined ? 'both' : 'o'
     // Lines that both have begun at one place stay two.
-    if (text === undefined || (!region.stable && /(?:^|\n)$/.test(merged))) return undefined
-    const by = region.stable ? region.buffer : 'both'
+    if (text === undefined || (by === 'both' && /(?:^|\n)$/.test(merged))) return undefined
     if (by === 'o') isApart ||= /[\p{L}\p{N}\n]/u.test(text)
     else if (isApart || by === last) [last, isApart] = [by, false]
     else return undefined
     merged += text
   }
   return merged.split('\n')
+}
+
+/** What both have put in place of the same: their editors write the marks of a list in their own way. */
+function changedAlike({ aContent, oContent, bContent }: IUnstableRegion<string>) {
+  const [mine, theirs] = [aContent.join(''), bContent.join('')]
+  return oContent.length && mine === theirs ? mine : undefined
 }
 
 /** What both have written on at one place, where one of them may have the other's already. */
