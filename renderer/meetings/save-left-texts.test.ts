@@ -1,6 +1,8 @@
 import { toast } from 'sonner'
 import { expect, test } from 'vitest'
 import { deviceMemory } from '#renderer/data/device-memory.ts'
+import { library } from '#renderer/data/library.ts'
+import { peekLibrary } from '#renderer/data/library-cache.ts'
 import { changeDraft, drafts, openDraft, saveLeftDraft } from '#renderer/kit/editors/inline-drafts.ts'
 import { startWorkspace } from '#renderer/workspace.test-support.ts'
 import { draftKey } from './detail/draft-key.ts'
@@ -28,6 +30,8 @@ test('what was being written about a meeting when the page went is saved at the 
         { notes: 'New notes', expected: { notes: 'Plan' } },
       ]),
     )
+  // Whoever opens it next waits for nothing.
+  await expect.poll(() => peekLibrary(library.meeting('plan'))).toMatchObject({ id: 'plan' })
 })
 
 test('what can’t be saved then is told where it was typed, not over another screen', async () => {

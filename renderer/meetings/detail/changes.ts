@@ -4,7 +4,7 @@ import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
 import { library } from '#renderer/data/library.ts'
-import { updateLibrary } from '#renderer/data/library-cache.ts'
+import { keepLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
@@ -58,7 +58,8 @@ export function createMeetingChanges(app: App) {
   /** Shows what the service now has, wherever the meeting and its actions are listed. */
   function accept({ undo_token: _, ...meeting }: Answer) {
     if (signal.aborted) return
-    updateLibrary(library.meeting(meeting.id), () => meeting)
+    // Also when nobody has opened it yet: text that a former page left is saved before that.
+    keepLibrary(library.meeting(meeting.id), meeting)
     updateLibrary(library.meetings, (rows: Meeting[]) =>
       rows.map((row) => (row.id === meeting.id ? { ...row, ...meeting } : row)),
     )
