@@ -55,6 +55,13 @@ test.each([
   ['a line added beside one that was written on', 'mine\nnew', 'mine', 'mine, more', 'mine, more\nnew'],
   ['lines that both added at one place', 'a\nmine', 'a', 'a\ntheirs', 'a\ntheirs\nmine'],
   [
+    'a new line only once that one of them has written on',
+    'a\n\nnew li',
+    'a',
+    'a\n\nnew line',
+    'a\n\nnew line',
+  ],
+  [
     'a paragraph out of the list that somebody else wrote',
     'mine',
     '',

@@ -33,6 +33,7 @@ function mergeLines(mine: string[], original: string[], theirs: string[]) {
 type Conflict = { a: string[]; o: string[]; b: string[] }
 
 function settle({ a: mine, o: original, b: theirs }: Conflict): string[] {
+  if (!original.length) return bothAdded(theirs, mine)
   // Lines that were only added beside the changed ones are no other version of them.
   const settled =
     put(mine, original, theirs) ?? put(theirs, original, mine) ?? mergeWords(mine, original, theirs)
@@ -53,12 +54,12 @@ function weave(mine: string[], original: string[], theirs: string[]) {
   for (const line of original) {
     const [inMine, inTheirs] = [find(line, mine, mineFrom), find(line, theirs, theirsFrom)]
     if (inMine === mine.length || inTheirs === theirs.length) return undefined
-    merged.push(...both(theirs.slice(theirsFrom, inTheirs), mine.slice(mineFrom, inMine)))
+    merged.push(...bothAdded(theirs.slice(theirsFrom, inTheirs), mine.slice(mineFrom, inMine)))
     ;[mineFrom, theirsFrom] = [inMine + 1, inTheirs + 1]
     const [a, b] = [mine.slice(inMine, mineFrom), theirs.slice(inTheirs, theirsFrom)]
     merged.push(...settle({ a, o: [line], b }))
   }
-  return [...merged, ...both(theirs.slice(theirsFrom), mine.slice(mineFrom))]
+  return [...merged, ...bothAdded(theirs.slice(theirsFrom), mine.slice(mineFrom))]
 }
 
 function find(line: string, lines: string[], from: number) {
@@ -66,6 +67,14 @@ function find(line: string, lines: string[], from: number) {
   let place = from
   while (place < lines.length && !isIt(lines[place])) place++
   return place
+}
+
+/** New lines of both. A second tab may have begun with what was just being typed in the first. */
+function bothAdded(theirs: string[], mine: string[]) {
+  const goesOn = (lines: string[], begun: string[]) =>
+    begun.some((line) => line.trim()) && lines.join('\n').startsWith(begun.join('\n'))
+  if (goesOn(theirs, mine)) return theirs
+  return goesOn(mine, theirs) ? mine : both(theirs, mine)
 }
 
 const both = (theirs: string[], mine: string[]) => [...theirs, ...gap(theirs, mine), ...mine]
