@@ -367,6 +367,22 @@ test('what an outage kept back is sent by itself also when the app was started a
   expect(upload).toHaveBeenCalledTimes(1)
 })
 
+test('what waited for its owner is sent when they are back, also when another look for it takes longer', async () => {
+  const { controller, folders, upload } = await pretendRecording()
+  await controller.start()
+  await controller.setSession(null)
+  const { pending } = folders
+  const next = Promise.withResolvers<void>()
+  const look = vi.spyOn(folders, 'pending').mockImplementationOnce(pending)
+  look.mockImplementationOnce((owner) => next.promise.then(() => pending(owner)))
+  const isBack = controller.setSession(mira)
+  controller.serviceAnswers()
+  await expect.poll(() => look.mock.settledResults[0]?.type).toBe('fulfilled')
+  next.resolve()
+  await isBack
+  await expect.poll(() => upload.mock.calls.length).toBe(1)
+})
+
 test('an outage is outlasted, is told once, and one recording that the service never takes holds up no other', async () => {
   const { controller, upload, stopAndSend, clock } = await pretendRecording()
   const outage = Object.assign(new Error('Upload interrupted'), { isOutage: true })

@@ -75,6 +75,8 @@ export class RecordingController {
   /** Resolves with the newest upload. Two at once would only slow each other down, so each waits for the one before. */
   #lastUpload: Promise<unknown> = Promise.resolve()
   #newestRefresh = 0
+  /** Settles with the newest look at the folders. */
+  #refreshed: Promise<void> = Promise.resolve()
   readonly #limit: ReturnType<typeof createRecordingLimit>
 
   constructor(options: ControllerOptions) {
@@ -403,13 +405,18 @@ export class RecordingController {
   }
 
   /** Reads anew which recordings wait, and tries again to remove what could not be removed. */
-  async refresh() {
+  refresh() {
     this.#newestRefresh += 1
-    const own = this.#newestRefresh
+    this.#refreshed = this.#look(this.#newestRefresh)
+    return this.#refreshed
+  }
+
+  async #look(own: number): Promise<void> {
     const owner = this.session?.owner
     const pending = owner === undefined ? [] : await this.#options.folders.pending(owner)
-    // An older look at the folders may still have seen what is gone by now.
-    if (own === this.#newestRefresh && this.session?.owner === owner)
+    // An older look at the folders may still have seen what is gone by now. Whoever waits for it needs the newest.
+    if (own !== this.#newestRefresh) return this.#refreshed
+    if (this.session?.owner === owner)
       this.pending = pending.filter(({ id }) => id !== this.active?.id && !this.#outgoing.has(id))
     for (const { id, isUnwanted } of this.pending)
       if (isUnwanted && !this.#removals.has(id)) void this.remove(id).catch(() => {})
