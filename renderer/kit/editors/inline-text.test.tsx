@@ -29,7 +29,7 @@ test('Enter saves and leaves, Escape gives up what was typed', async () => {
   expect(field.element().clientWidth).toBeGreaterThan(width)
 })
 
-test('Tab goes on from a text that Enter has saved', async () => {
+test.each(['Enter', 'Escape'])('Tab goes on from a text that was left by %s', async (key) => {
   mount(
     <>
       <button type="button">Before</button>
@@ -38,7 +38,7 @@ test('Tab goes on from a text that Enter has saved', async () => {
     </>,
   )
   await field.click()
-  await userEvent.keyboard('{End} more{Enter}')
+  await userEvent.keyboard(`{End} more{${key}}`)
   await expect.element(field).not.toHaveFocus()
   await userEvent.keyboard('{Tab}')
   await expect.element(page.getByRole('button', { name: 'After' })).toHaveFocus()

@@ -99,9 +99,6 @@ function Field({
           if (event.key === 'Escape') draft.reset()
           // Leaving the field saves what is still unsaved.
           event.currentTarget.blur()
-          // What was typed has made Chromium forget where Tab goes on: it would begin at the page's top.
-          event.currentTarget.focus({ preventScroll: true })
-          event.currentTarget.blur()
         }}
       />
       {(draft.error || draft.saving) && <SaveState draft={draft} />}
@@ -113,6 +110,10 @@ function Field({
 export function WrappingField(props: ComponentProps<'textarea'> & { value: string }) {
   const field = useRef<HTMLTextAreaElement>(null)
   useSteadyCaret(field, props.value)
+  useLayoutEffect(() => {
+    // React would write every text into the element as well, and Chromium forget by that where Tab goes on.
+    if (field.current) Object.defineProperty(field.current, 'defaultValue', { value: '', writable: true })
+  }, [])
   return (
     <span className="line">
       <span aria-hidden>{props.value || props.placeholder}</span>
