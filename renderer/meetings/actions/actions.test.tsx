@@ -310,6 +310,8 @@ test('finds in the form what stood there when the page went away, and makes it o
   await expect.element(newTitle).toHaveValue('Order ink')
   await expect.element(newTitle).toHaveFocus()
   await userEvent.keyboard('{Enter}')
+  // Where the next one begins
+  await expect.element(page.getByRole('button', { name: 'New action' })).toHaveFocus()
   await expect.element(titleField('Order ink')).toBeVisible()
   second.unmount()
   mount(screen)

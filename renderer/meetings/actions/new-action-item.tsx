@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -44,14 +44,15 @@ export function NewActionItem({ onClose, onCreated }: NewActionItemProps) {
 /** What opens from the form and floats elsewhere on the page */
 const belonging = '[data-dialog-popover], .cursor-toolbar'
 
+/** Begins the next action, whatever has opened the form of this one. */
+const nextButton = '.new-action-button'
+
 function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
   const row = useRef<HTMLDivElement>(null)
-  const [openers] = useState(findOpeners)
-  /** Begins the next action, too. After a reload there is none. */
-  const button = openers[0]?.closest('button')
 
   // Its end comes before that of its controls, whose neighbours would get the focus.
   useLayoutEffect(() => {
+    const openers = findOpeners()
     // At once: what is typed before the next frame belongs here, too.
     row.current?.querySelector('input')?.focus({ preventScroll: true })
     const frame = requestAnimationFrame(() => row.current?.closest('.column-page')?.scrollTo({ top: 0 }))
@@ -59,12 +60,13 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
       cancelAnimationFrame(frame)
       requestAnimationFrame(() => returnFocus(openers))
     }
-  }, [openers])
+  }, [])
 
   useEffect(() => {
     // What failed is corrected here, unless its user has gone on.
-    if (form.error && document.activeElement === button) row.current?.querySelector('input')?.focus()
-  }, [form.error, button])
+    if (form.error && document.activeElement?.matches(nextButton))
+      row.current?.querySelector('input')?.focus()
+  }, [form.error])
 
   function onBlur({ relatedTarget, currentTarget }: FocusEvent) {
     // Whoever looks at another window, or chooses from what the form has opened, hasn't left it.
@@ -80,10 +82,10 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
     if (nativeEvent.isComposing || !currentTarget.contains(target as Node)) return
     if (key === 'Escape') form.close()
     const title = currentTarget.querySelector('input')
-    if (key !== 'Enter' || target !== title || !form.isReady || !button) return
+    if (key !== 'Enter' || target !== title || !form.isReady) return
     // The title takes no keys while its action is made, and the next one can begin by then.
     event.preventDefault()
-    button.focus({ preventScroll: true })
+    document.querySelector<HTMLElement>(nextButton)?.focus({ preventScroll: true })
   }
 
   return (
