@@ -234,6 +234,23 @@ test.each(['mouse', 'keyboard'])(
   },
 )
 
+test('keeps the details of the next action when the one before is made after both were left', async () => {
+  const details = page.getByRole('textbox', { name: 'Action details' })
+  const { unmount } = mount(screen)
+  await service.next('POST /action-items', { hold: true })
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await userEvent.keyboard('Order nails{Enter}{Enter}')
+  await userEvent.click(details)
+  await userEvent.keyboard('The long ones')
+  unmount()
+  await service.release()
+  await expect.poll(storedTitles).toContain('Order nails')
+  mount(screen)
+  await expect.element(details).toHaveTextContent('The long ones')
+  await userEvent.click(newTitle)
+  await userEvent.keyboard('{Escape}')
+})
+
 test('ticks the action that somebody presses to leave the form of a new one', async () => {
   mount(screen)
   await userEvent.click(page.getByRole('button', { name: 'New action' }))

@@ -70,9 +70,10 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
       return
     }
     phase.current = 'done'
+    // The next one may be open in its place, or left on the device.
+    if (isGone.current) return
     onDevice.forget()
-    // The next one may be open in its place.
-    if (!isGone.current) onCreated()
+    onCreated()
   }
 
   const keep = useEffectEvent(() => {
