@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { placeBeside } from './place-beside.ts'
 
@@ -36,4 +36,25 @@ test('keeps its side when it shrinks, and the window when it is too high for eit
   floating.style.height = '660px'
   placeBeside(floating, anchor)
   expect(floating.getBoundingClientRect()).toMatchObject({ top: 16, bottom: 676 })
+})
+
+test('is cut to what a keyboard leaves, and has its room back afterwards', () => {
+  const floating = panel(200, 400)
+  floating.style.maxHeight = 'var(--room)'
+  const see = (offsetTop: number, height: number) => {
+    Object.defineProperties(visualViewport, {
+      offsetTop: { configurable: true, value: offsetTop },
+      height: { configurable: true, value: height },
+    })
+    placeBeside(floating, new DOMRect(100, 150, 40, 20))
+    return floating.getBoundingClientRect()
+  }
+  onTestFinished(() => {
+    for (const name of ['offsetTop', 'height']) Reflect.deleteProperty(visualViewport ?? {}, name)
+  })
+  expect(see(0, 700)).toMatchObject({ top: 176, bottom: 576 })
+  expect(see(0, 300)).toMatchObject({ top: 16, bottom: 144 })
+  expect(see(0, 700)).toMatchObject({ top: 176, bottom: 576 })
+  // The keyboard has moved the anchor out of view.
+  expect(see(200, 300)).toMatchObject({ top: 216, bottom: 484 })
 })

@@ -26,14 +26,19 @@ export function placeBeside(
   const { offsetTop = 0, height: visibleHeight = innerHeight } = visualViewport ?? {}
   const highest = offsetTop + margin
   const lowest = offsetTop + visibleHeight - margin
-  // The keyboard may have come up over the anchor.
-  const room = { above: Math.min(top - distance, lowest) - highest, below: lowest - bottom - distance }
+  // The keyboard may have come up over the anchor, or moved it out of view above.
+  const room = {
+    above: Math.min(top - distance, lowest) - highest,
+    below: lowest - Math.max(bottom + distance, highest),
+  }
 
   const other = side === 'below' ? 'above' : 'below'
-  const hasRoom = room[side] >= Math.min(wishedHeight, enoughHeight, room[other])
+  // Heights come rounded. What was cut to its room, as above a keyboard, may need more.
+  const isCut = wishedHeight > Number.parseFloat(style.getPropertyValue('--room')) - 1
+  const neededHeight = isCut ? enoughHeight : wishedHeight
+  const hasRoom = room[side] >= Math.min(neededHeight, enoughHeight, room[other])
   const previous = style.top && (style.top === 'auto' ? 'above' : 'below')
-  // Heights come rounded.
-  const staysThere = previous && room[previous] > wishedHeight - 1
+  const staysThere = previous && room[previous] > neededHeight - 1
   const taken = staysThere ? previous : hasRoom ? side : other
 
   const start = { start: left, center: (left + right - width) / 2, end: right - width }[align]

@@ -95,13 +95,22 @@ test('a search above its opener stays where it is while less and less is found',
   expect(search.element().getBoundingClientRect().top).toBe(top)
 })
 
-test('a phone’s keyboard that comes up over the opener covers neither the search nor the list', async () => {
+/** What a phone's keyboard, or zooming in, leaves to be seen of the page. */
+function see(shown: { height: number; scale?: number }) {
+  for (const [name, value] of Object.entries(shown)) {
+    Object.defineProperty(visualViewport, name, { configurable: true, value })
+    onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, name))
+  }
+  visualViewport?.dispatchEvent(new Event('resize'))
+}
+
+test('a phone’s keyboard that comes up over the opener covers neither the search nor the list, and zooming in moves nothing', async () => {
   await showPhone()
   mount(<Search />)
   await userEvent.click(named('Choose'))
   const popover = named('Everybody').closest('.popover')
-  Object.defineProperty(visualViewport, 'height', { configurable: true, value: 200 })
-  onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, 'height'))
-  visualViewport?.dispatchEvent(new Event('resize'))
+  see({ height: 200 })
+  expect(popover?.getBoundingClientRect()).toMatchObject({ top: 16, bottom: 184 })
+  see({ height: 100, scale: 2 })
   expect(popover?.getBoundingClientRect()).toMatchObject({ top: 16, bottom: 184 })
 })
