@@ -199,6 +199,17 @@ test('a button opens the search for a recipient, who is chosen once', async () =
   await expect.poll(() => onRecipient.mock.lastCall).toEqual([null])
 })
 
+test('the search that a button opens stays above the phone’s keyboard that it brings up', async () => {
+  const { change } = compose()
+  change({ picker: { kind: '@', left: 20, top: 600, nonce: 1 } })
+  const bottom = () => page.getByRole('dialog').element().getBoundingClientRect().bottom
+  await expect.poll(bottom).toBe(592)
+  Object.defineProperty(visualViewport, 'height', { configurable: true, value: 300 })
+  onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, 'height'))
+  visualViewport?.dispatchEvent(new Event('resize'))
+  expect(bottom()).toBe(292)
+})
+
 test('on a phone the field waits for a finger, and a long text scrolls in it alone', async () => {
   onTestFinished(() => page.viewport(1000, 700))
   await page.viewport(390, 700)

@@ -6,6 +6,7 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
+import { isZoomedIn } from '#renderer/kit/phone/is-zoomed-in.ts'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
 import { placeBeside } from '#renderer/kit/place-beside.ts'
 import { usePortions } from '#renderer/kit/use-portions.ts'
@@ -201,10 +202,14 @@ function usePlaceAboveComposer(
     const size = new ResizeObserver(follow)
     size.observe(view.dom)
     if (popup.current) size.observe(popup.current)
-    addEventListener('scroll', follow, { capture: true, passive: true })
+    const listening = new AbortController()
+    const { signal } = listening
+    addEventListener('scroll', follow, { capture: true, passive: true, signal })
+    // The search brings up a phone's keyboard, and that moves the composer.
+    visualViewport?.addEventListener('resize', () => isZoomedIn() || follow(), { signal })
     return () => {
       size.disconnect()
-      removeEventListener('scroll', follow, { capture: true })
+      listening.abort()
     }
   }, [popup, view, place])
 }
