@@ -194,8 +194,8 @@ function usePlaceAboveComposer(
     const follow = () => {
       if (!popup.current) return
       const { left, top } = place ?? view.coordsAtPos(view.state.selection.head)
-      const composerTop = view.dom.closest('.composer')?.getBoundingClientRect().top ?? top
-      const anchor = new DOMRect(left, Math.min(top, composerTop))
+      const composer = view.dom.closest('.composer')?.getBoundingClientRect()
+      const anchor = { left, right: left, top: composer?.top ?? top, bottom: composer?.bottom ?? top }
       placeBeside(popup.current, anchor, { side: 'above', distance: 8, margin: 8 })
     }
     follow()
