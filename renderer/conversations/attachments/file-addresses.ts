@@ -6,10 +6,8 @@ import { timeLimits, within } from '#renderer/data/time-limits.ts'
 import { useOperation } from '#renderer/kit/use-operation.ts'
 
 /** A signed address that expires; everything on it can be shown or played. */
-export async function viewingAddress(path: string) {
-  const { url } = await account().api<{ url: string }>(
-    `/files/download?preview=true&path=${encodeURIComponent(path)}`,
-  )
+export async function viewingAddress(path: string, api = account().api) {
+  const { url } = await api<{ url: string }>(`/files/download?preview=true&path=${encodeURIComponent(path)}`)
   return url
 }
 
@@ -18,8 +16,8 @@ export const fetchFile = (address: string, options?: RequestInit) =>
   within(timeLimits.read, fetch(address, options), () => undefined).catch(() => undefined)
 
 /** The bytes as they are stored now. */
-export async function readFile(path: string, signal?: AbortSignal) {
-  const address = await viewingAddress(path)
+export async function readFile(path: string, signal?: AbortSignal, api = account().api) {
+  const address = await viewingAddress(path, api)
   const answer = await fetchFile(address, { signal, cache: 'no-store' })
   if (!answer?.ok) throw new Error(t('Could not load this file.'))
   return answer.arrayBuffer()

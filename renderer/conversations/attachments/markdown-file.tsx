@@ -23,7 +23,7 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
       },
       // Also when only the answer is lost, as to a page that is loaded anew: what arrived would pass for others' words.
       read(error) {
-        const stored = readFile(path).then((bytes) => new TextDecoder().decode(bytes))
+        const stored = readFile(path, undefined, api).then((bytes) => new TextDecoder().decode(bytes))
         return statusOf(error) === 409 ? stored : stored.catch(() => undefined)
       },
       merge,
