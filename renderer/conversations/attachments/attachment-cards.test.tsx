@@ -218,7 +218,13 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await userEvent.keyboard(' Sixth.')
   await expect.poll(saved).toContain('Fifth. Sixth.')
   expect(await tries()).not.toContain(409)
-  expect(await dialog.getByRole('alert').query()).toBeNull()
+
+  // A refusal doesn't wait for its user while an outage hides what stands there.
+  await session.service.next('PATCH /files/content', { status: 409 })
+  await session.service.next('GET /attachments/:user/:file', { status: 503 })
+  await userEvent.keyboard(' Seventh.')
+  await expect.poll(saved).toContain('Sixth. Seventh.')
+  await expect.poll(() => dialog.getByRole('alert').query()).toBeNull()
 })
 
 test('the end of a markdown file stays above a phone’s keyboard', async () => {

@@ -1,7 +1,8 @@
 import { useState } from 'react'
-import { statusOf } from '#common/answer-error.ts'
+import { isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
+import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
 import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
@@ -22,9 +23,15 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
         return content
       },
       // Also when only the answer is lost, as to a page that is loaded anew: what arrived would pass for others' words.
-      read(error) {
-        const stored = readFile(path, undefined, api).then((bytes) => new TextDecoder().decode(bytes))
-        return statusOf(error) === 409 ? stored : stored.catch(() => undefined)
+      async read(error) {
+        try {
+          const bytes = await within(timeLimits.read, readFile(path, undefined, api))
+          return new TextDecoder().decode(bytes)
+        } catch (failure) {
+          // Told of the refusal alone, its user would have to save again what an outage holds up.
+          if (statusOf(error) === 409) throw isFinalRefusal(failure) ? failure : lateError(failure)
+          return undefined
+        }
       },
       merge,
     })
