@@ -70,6 +70,13 @@ test('a save whose answer is lost has saved, and the next goes on from there', a
   await expect(changes.saveTitle(meeting, '  ', 'Plan C')).rejects.toThrow('Enter a meeting title.')
 })
 
+test('what is saved before anybody has opened the meetings leaves this device with their list', async () => {
+  await cache.clearLibraryOwner(library.meetings.key)
+  await meetings.changes.saveTitle(meeting, 'Plan D', meeting.title)
+  const listed = () => cache.peekLibrary(library.meetings)?.find(({ id }) => id === meeting.id)
+  await expect.poll(listed).toMatchObject({ title: 'Plan D' })
+})
+
 test('an answer that only claims to have saved loses no words', async () => {
   const { changes } = meetings
   const base = 'One\n\nTwo\n\nThree'

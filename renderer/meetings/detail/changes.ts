@@ -4,7 +4,7 @@ import type { Meeting } from '#common/records/meeting.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
 import { library } from '#renderer/data/library.ts'
-import { keepLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
+import { keepLibrary, peekLibrary, refreshLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
@@ -60,9 +60,12 @@ export function createMeetingChanges(app: App) {
     if (signal.aborted) return
     // Also when nobody has opened it yet: text that a former page left is saved before that.
     keepLibrary(library.meeting(meeting.id), meeting)
+    const isListed = peekLibrary(library.meetings) !== undefined
     updateLibrary(library.meetings, (rows: Meeting[]) =>
       rows.map((row) => (row.id === meeting.id ? { ...row, ...meeting } : row)),
     )
+    // The list that this device had kept doesn't know the change, and has just gone: nobody could open one offline.
+    if (!isListed) void refreshLibrary(library.meetings)
     const actions = new Map(meeting.action_items?.map((action) => [action.id, action]))
     updateLibrary(library.actions, (rows: ActionItem[]) =>
       rows.map((row) =>
