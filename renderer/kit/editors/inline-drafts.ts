@@ -35,7 +35,7 @@ export type DraftEntry = {
   wasShown: boolean
   timer?: ReturnType<typeof setTimeout>
   flight?: Promise<void>
-  /** The text that is on its way, or was when a former page went: it may have arrived. */
+  /** The text that is on its way, or lost its answer, perhaps in a former page: it may have arrived. */
   sent?: string
   binding?: DraftBinding
   /** A failed save puts the saved text back, for callers that keep their own record of it. */
@@ -209,21 +209,25 @@ export function retryDraft(entry: DraftEntry) {
 }
 
 async function save(entry: DraftEntry, { account, save: send }: DraftBinding) {
-  // What a former page sent goes first: it would look like somebody else's words.
+  // What may have arrived goes first, also from a former page: it would look like somebody else's words.
   const { base, text: typed } = entry.state
-  const text = entry.sent ?? typed
+  let unanswered = entry.savesItself ? entry.sent : undefined
+  const text = unanswered ?? typed
   entry.sent = text
   const isQuiet = entry.isHeldUp
   if (!isQuiet) publish(entry, { saving: true, error: '', saved: false })
   try {
     await send(text, base)
     retries.reset()
+    unanswered = undefined
     entry.force = false
     entry.isHeldUp = false
     toast.dismiss(entry.key)
     publish(entry, { base: text, error: '', saved: true })
   } catch (failure) {
     const isHeldUp = isOutage(failure) && !entry.isOptimistic
+    if (!isHeldUp) unanswered = undefined
+    else if (statusOf(failure) === undefined) unanswered = text
     if (isHeldUp) retries.schedule()
     // That an outage goes on is no news, and whoever has gone finds their text unsaved when they are back.
     const isNews = !(isQuiet && isHeldUp) && !account.signal.aborted
@@ -234,7 +238,7 @@ async function save(entry: DraftEntry, { account, save: send }: DraftBinding) {
   }
   // Both at once, so that whoever hears of the end may save again.
   entry.flight = undefined
-  entry.sent = undefined
+  entry.sent = unanswered
   publish(entry, { saving: false })
   keepOnDevice(entry.key, entry)
 }

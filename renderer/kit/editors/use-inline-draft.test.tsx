@@ -52,6 +52,7 @@ function field(first: Binding = {}) {
   return { draft, unmount, render: (next: Binding) => render(<Field shown={shown} {...next} />) }
 }
 
+const noAnswer = new ApiRequestError('No connection', { requestKey: '', attempt: 1, method: 'PATCH' })
 const accepted: SaveDraft = async () => {}
 const saves = () => vi.fn(accepted)
 
@@ -142,9 +143,7 @@ test('a failed save keeps the text and waits for a retry', async () => {
 })
 
 test('what an outage held up is saved by itself, and shows why until then', async () => {
-  const details = { requestKey: '', attempt: 1, method: 'PATCH' }
-  const out = new ApiRequestError('No connection', details)
-  const save = saves().mockRejectedValueOnce(out).mockRejectedValueOnce(out)
+  const save = saves().mockRejectedValueOnce(noAnswer).mockRejectedValueOnce(noAnswer)
   const { draft } = field({ save })
   draft().change('two')
   await draft().flush()
@@ -153,7 +152,8 @@ test('what an outage held up is saved by itself, and shows why until then', asyn
   expect(draft()).toMatchObject({ text: 'two and three', error: 'No connection' })
   publishEvent(null)
   await vi.advanceTimersByTimeAsync(0)
-  expect(save.mock.lastCall).toEqual(['two and three', 'one'])
+  // The first may have arrived.
+  expect(save.mock.lastCall).toEqual(['two and three', 'two'])
   expect(draft()).toMatchObject({ error: '', saved: true, dirty: false })
 })
 
@@ -399,8 +399,11 @@ test('what was unsaved when the page went away is there again, and saves itself'
   expect(field({ name: 'left', value: 'newest' }).draft().text).toBe('newest')
 })
 
-test('what was on its way when the page went is saved before what was typed since', async () => {
-  const { draft } = field({ name: 'left', save: () => new Promise(() => {}) })
+test.each<[string, SaveDraft]>([
+  ['was on its way', () => new Promise(() => {})],
+  ['had lost its answer', () => Promise.reject(noAnswer)],
+])('what %s when the page went is saved before what was typed since', async (_, send) => {
+  const { draft } = field({ name: 'left', save: send })
   draft().change('one wrold')
   await vi.advanceTimersByTimeAsync(800)
   draft().change('one world')
