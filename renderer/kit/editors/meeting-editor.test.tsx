@@ -243,6 +243,20 @@ test('shows what changed elsewhere, but never under the user’s hands', async (
   await expect.element(notes).toHaveTextContent('Three')
 })
 
+test('whoever goes on writing while a save is under way takes nothing away that others have added meanwhile', async () => {
+  const { save, render } = open({ value: 'One' })
+  const { promise, resolve } = Promise.withResolvers<void>()
+  save.mockReturnValueOnce(promise)
+  await notes.click()
+  await userEvent.keyboard('{End}, two')
+  await elsewhere.click()
+  render({ value: 'One, two\n\nAdded' })
+  await notes.click()
+  resolve()
+  await userEvent.keyboard('{End}, three{Control>}s{/Control}')
+  expect(save.mock.lastCall).toEqual(['One, two, three', 'One, two'])
+})
+
 test('whoever comes back to a text goes on with what others have made of it', async () => {
   const { save, render } = open({ plainText: true, value: 'One' })
   await notes.click()

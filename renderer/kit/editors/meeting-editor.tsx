@@ -79,10 +79,7 @@ function DraftEditor({
   const [discards, setDiscards] = useState(0)
 
   // The editor keeps what it has while somebody writes in it, and its draft mustn't know more than it shows.
-  const [shownValue, setShownValue] = useState(value)
-  if (!isFocused && shownValue !== value) setShownValue(value)
-
-  const draft = useInlineDraft(draftKey, shownValue, async (text, base) => {
+  const draft = useInlineDraft(draftKey, isFocused ? undefined : value, async (text, base) => {
     if (text.length > maxLength) {
       throw new Error(t('Keep this under {{v0}} characters.', { v0: maxLength.toLocaleString(getLocale()) }))
     }

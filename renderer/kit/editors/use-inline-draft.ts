@@ -13,17 +13,17 @@ import {
 
 /**
  * Binds a field to the draft of `key`, which all its views share. Texts save themselves 800 ms after the last
- * change, and when the field goes away unless `flushOnUnmount` is off.
+ * change, and when the field goes away unless `flushOnUnmount` is off. Without a `value` the field keeps what it has.
  */
 export function useInlineDraft(
   key: string,
-  value: string,
+  value: string | undefined,
   save: SaveDraft,
   flushOnUnmount = true,
   optimistic = false,
 ) {
   const latestValue = useRef(value)
-  const { entry, draft } = useDraftEntry(key, value)
+  const { entry, draft } = useDraftEntry(key, value ?? '')
   // One for each draft: a text must never be saved by the callback of the record that came after it.
   const binding = useMemo<Binding>(() => ({ entry, account: account(), save: unbound }), [entry])
 
@@ -54,7 +54,7 @@ export function useInlineDraft(
     // Whoever opens a field again while it is being saved may still read what that replaces.
     if (isBeingSaved && value === entry.state.base) binding.followed = value
     // What came while a text was being saved may be that text and what others made of it.
-    if (isBeingSaved || binding.followed === value) return
+    if (isBeingSaved || value === undefined || binding.followed === value) return
     binding.followed = value
     const { text, base } = entry.state
     // The service tidies what it stores. Whoever is still writing would lose the blank after their last word.
@@ -75,7 +75,7 @@ export function useInlineDraft(
         changeDraft(bound(), text, autoSave, delay),
       flush: (force = false) => flush(bound(), false, force),
       retry: () => retryDraft(bound()),
-      reset: () => resetTo(latestValue.current),
+      reset: () => resetTo(latestValue.current ?? entry.state.base),
       resetTo,
     }
   }, [entry, binding])
