@@ -157,18 +157,22 @@ test('what an outage held up is saved by itself, and shows why until then', asyn
   expect(draft()).toMatchObject({ error: '', saved: true, dirty: false })
 })
 
-test('shows after an outage what others made of the text that was saved', async () => {
-  const { save, accept, refuse } = heldSaves()
-  const { draft, render } = field({ save })
-  draft().change('two')
-  void draft().flush()
-  await refuse(0, lateError())
-  publishEvent(null)
-  render({ save, value: 'two and theirs' })
-  draft()
-  await accept(1)
-  expect(draft()).toMatchObject({ text: 'two and theirs', error: '', dirty: false })
-})
+test.each(['before', 'during'])(
+  'shows after an outage what others made of the text that was saved, read %s the next try',
+  async (when) => {
+    const { save, accept, refuse } = heldSaves()
+    const { draft, render } = field({ save })
+    draft().change('two')
+    void draft().flush()
+    await refuse(0, lateError())
+    if (when === 'during') publishEvent(null)
+    render({ save, value: 'two and theirs' })
+    draft()
+    if (when === 'before') publishEvent(null)
+    await accept(1)
+    expect(draft()).toMatchObject({ text: 'two and theirs', error: '', dirty: false })
+  },
+)
 
 test('what was given up during an outage stays given up', async () => {
   const { save, accept, refuse } = heldSaves()

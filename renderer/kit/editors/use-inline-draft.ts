@@ -45,22 +45,22 @@ export function useInlineDraft(
     }
   }, [entry, binding, flushOnUnmount, optimistic])
 
-  // Also a try after an outage, which doesn't show itself
-  const isBeingSaved = entry.flight !== undefined
+  const { base } = draft
+  const dirty = draft.text !== base
+  // Also during a try after an outage, which doesn't show itself
+  const isUnsaved = dirty || entry.flight !== undefined
   // Before the field is painted: its draft may be from when it was open last.
   useLayoutEffect(() => {
     // An optimistic field's owner says itself when a new value counts.
     if (optimistic && binding.followed !== undefined) return
-    // Whoever opens a field again while it is being saved may still read what that replaces.
-    if (isBeingSaved && value === entry.state.base) binding.followed = value
-    // What came while a text was being saved may be that text and what others made of it.
-    if (isBeingSaved || value === undefined || binding.followed === value) return
+    // Whoever opens a field again before it is saved may still read what that replaces.
+    if (isUnsaved && value === base) binding.followed = value
+    // What came before a text was saved may be that text and what others made of it.
+    if (isUnsaved || value === undefined || binding.followed === value) return
     binding.followed = value
-    const { text, base } = entry.state
     // The service tidies what it stores. Whoever is still writing would lose the blank after their last word.
-    if (text !== base || value.trim() === base.trim()) return
-    resetDraft(entry, value)
-  }, [entry, binding, value, optimistic, isBeingSaved])
+    if (value.trim() !== base.trim()) resetDraft(entry, value)
+  }, [entry, binding, value, base, optimistic, isUnsaved])
 
   const operations = useMemo(() => {
     // Of two views of one draft, the one that is used saves it: the other may have gone.
@@ -79,7 +79,7 @@ export function useInlineDraft(
       resetTo,
     }
   }, [entry, binding])
-  return { ...draft, dirty: draft.text !== draft.base, ...operations }
+  return { ...draft, dirty, ...operations }
 }
 
 function useDraftEntry(key: string, value: string) {
