@@ -1,20 +1,33 @@
-import { diff3Merge, diff3MergeRegions, type IUnstableRegion } from 'node-diff3'
+import { diff3MergeRegions, diffComm, diffIndices } from 'node-diff3'
 
-/** A long text has hundreds of blank lines. There, each belongs to the line after it. */
-const separators = [/\n/, /(?<!\n)\n/]
 const mostLines = 30_000
 const mostPairs = 500_000
 
-/** What two people made of one text, line by line. Where both changed the same lines, both versions stay. */
+/**
+ * What two people made of one text: all that either has added, without what either has deleted. Where both changed the
+ * same words, both versions of their line stay.
+ */
 export function mergeText(mine: string, original: string, theirs: string) {
-  for (const separator of separators) {
-    const split = (text: string) => text.split(separator)
-    const lines = [split(mine), split(original), split(theirs)] as const
-    if (isQuick(...lines)) return mergeLines(...lines)
-  }
+  const spellings = new Map([original, mine].flatMap(linesOf).map((line) => [keyOf(line), line]))
+  const respell = (text: string) => linesOf(text).map((line) => spellings.get(keyOf(line)) ?? line)
+  const lines = [linesOf(mine), respell(original), respell(theirs)] as const
+  if (isQuick(...lines)) return mergeLines(...lines)
   if (original && theirs.includes(original)) return theirs.replace(original, () => mine)
   return `${theirs}\n\n${mine}`
 }
+
+/** Each begins with its break, and with the blank lines above it. */
+const linesOf = (text: string) => (text && `\n${text}`.match(/\n+[^\n]*/g)) || []
+
+/** The same for lines that differ only in their number or in how the service and the editor write them. */
+const keyOf = (line: string) => tidy(line).replace(/^(\s*)\d+(?=[.)] )/, '$1')
+
+/** Without the widths of a table's columns, which grow with their words, and the blank behind an empty item's mark. */
+const tidy = (line: string) =>
+  line
+    .replace(/^(\s*)[*+](?= )/, '$1-')
+    .replace(/(?<=^\n+)\|.*/, (row) => row.replace(/ *\| */g, '|').replace(/-{3,}/g, '---'))
+    .replace(/(?<=\S) $/, '')
 
 /** Each line is compared with all that are like it. With thousands of them, that would take minutes. */
 function isQuick(mine: string[], original: string[], theirs: string[]) {
@@ -25,99 +38,95 @@ function isQuick(mine: string[], original: string[], theirs: string[]) {
   return countPairs(mine) + countPairs(theirs) <= mostPairs
 }
 
-function mergeLines(mine: string[], original: string[], theirs: string[]) {
-  const regions = diff3Merge(mine, original, theirs, { excludeFalseConflicts: true })
-  return regions.flatMap(({ ok, conflict }) => ok ?? (conflict ? settle(conflict) : [])).join('\n')
+const mergeLines = (mine: string[], original: string[], theirs: string[]) =>
+  diff3MergeRegions(mine, original, theirs)
+    .map((region) =>
+      region.stable
+        ? region.bufferContent.join('')
+        : mergeWords(wordsOf(region.aContent), wordsOf(region.oContent), wordsOf(region.bContent)),
+    )
+    .join('')
+    .slice(1)
+
+/** A mark with its box, a word with the blank before it, or any other sign. */
+const wordsOf = (lines: string[]): string[] =>
+  lines
+    .map(tidy)
+    .join('')
+    .match(/^ *(?:[-*+>]|#+|\d+[.)])(?: \[[ x]\])?| ?(?:\p{Lo}|[\p{L}\p{N}]+)|\s|./gmu) ?? []
+
+/** What is disputed is settled both ways. Lines that this makes different stay twice. */
+function mergeWords(mine: string[], original: string[], theirs: string[]) {
+  if (!isQuick(mine, original, theirs)) return [...theirs, ...mine].join('')
+  const [own, others] = [changesOf(original, mine), changesOf(original, theirs)]
+  const theirWay = apply(original, others, withoutDisputed(own, others))
+  const myWay = apply(original, withoutDisputed(others, own), own)
+  return diffComm(theirWay.split('\n'), myWay.split('\n'))
+    .flatMap(({ common, buffer1 = [], buffer2 = [] }) => common ?? both(buffer1, buffer2))
+    .join('\n')
 }
 
-type Conflict = { a: string[]; o: string[]; b: string[] }
+/** `added` in place of the words from `start` to `end`. */
+type Change = { start: number; end: number; added: string; deletesLine: boolean }
 
-function settle({ a: mine, o: original, b: theirs }: Conflict): string[] {
-  if (!original.length) return bothAdded(theirs, mine)
-  // Lines that were only added beside the changed ones are no other version of them.
-  const settled =
-    put(mine, original, theirs) ?? put(theirs, original, mine) ?? mergeWords(mine, original, theirs)
-  if (settled) return settled
-  const isSameList = original.length > 1 && [mine, theirs].every(({ length }) => length === original.length)
-  if (!isSameList) return weave(mine, original, theirs) ?? both(theirs, mine)
-  const at = (lines: string[], line: number) => lines.slice(line, line + 1)
-  return original.flatMap((_, line) =>
-    settle({ a: at(mine, line), o: at(original, line), b: at(theirs, line) }),
-  )
+/** Word for word. What is new stands behind what was there, a new line behind the one above it. */
+function changesOf(original: string[], text: string[]) {
+  let last = 0
+  return diffIndices(original, text).flatMap(({ buffer1: [from, length], buffer2Content }): Change[] => {
+    const [gone, added] = [original.slice(from, from + length), [...buffer2Content]]
+    const moved = length ? gone : added
+    let start = from
+    while ((!length || !added.length) && start > last && moved.at(-1) === original[start - 1]) {
+      moved.unshift(...moved.splice(-1))
+      start -= 1
+    }
+    last = start + length
+    const deletesLine = gone.includes('\n')
+    return [
+      { start, end: last, added: added.slice(0, length).join(''), deletesLine },
+      { start: last, end: last, added: added.slice(length).join(''), deletesLine: false },
+    ].filter((change) => change.start < change.end || change.added)
+  })
 }
 
-/** Line by line, where each line of the original still begins one in both versions: between those, lines were only added. */
-function weave(mine: string[], original: string[], theirs: string[]) {
-  if (!original.length || mine.length + theirs.length <= 2) return undefined
-  const merged: string[] = []
-  let [mineFrom, theirsFrom] = [0, 0]
-  for (const line of original) {
-    const [inMine, inTheirs] = [find(line, mine, mineFrom), find(line, theirs, theirsFrom)]
-    if (inMine === mine.length || inTheirs === theirs.length) return undefined
-    merged.push(...bothAdded(theirs.slice(theirsFrom, inTheirs), mine.slice(mineFrom, inMine)))
-    ;[mineFrom, theirsFrom] = [inMine + 1, inTheirs + 1]
-    const [a, b] = [mine.slice(inMine, mineFrom), theirs.slice(inTheirs, theirsFrom)]
-    merged.push(...settle({ a, o: [line], b }))
-  }
-  return [...merged, ...bothAdded(theirs.slice(theirsFrom), mine.slice(mineFrom))]
+const withoutDisputed = (changes: Change[], others: Change[]) =>
+  changes.filter((change) => !others.some((other) => isDisputed(change, other)))
+
+/** Whether both have changed the same words, or one has gone on in a line that the other has deleted. */
+function isDisputed(one: Change, other: Change) {
+  const goesOn = ({ start, added }: Change, { end, deletesLine }: Change) =>
+    deletesLine && start === end && !added.startsWith('\n')
+  return (one.start < other.end && other.start < one.end) || goesOn(one, other) || goesOn(other, one)
 }
 
-function find(line: string, lines: string[], from: number) {
-  const isIt = (other = '') => (line.trim() ? other.startsWith(line) : other === line)
-  let place = from
-  while (place < lines.length && !isIt(lines[place])) place++
-  return place
+function apply(original: string[], theirs: Change[], mine: Change[]) {
+  const words = [...original, '']
+  const [byThem = [], byMe = []] = [theirs, mine].map((changes) => {
+    const between: string[] = []
+    for (const { start, end, added } of changes) {
+      words.fill('', start, end)
+      if (start < end) words[start] = added
+      else between[start] = (between[start] ?? '') + added
+    }
+    return between
+  })
+  return words.map((word, place) => join(byThem[place] ?? '', byMe[place] ?? '') + word).join('')
 }
 
-/** New lines of both. A second tab may have begun with what was just being typed in the first. */
-function bothAdded(theirs: string[], mine: string[]) {
-  const goesOn = (lines: string[], begun: string[]) =>
-    begun.some((line) => line.trim()) && lines.join('\n').startsWith(begun.join('\n'))
-  if (goesOn(theirs, mine)) return theirs
-  return goesOn(mine, theirs) ? mine : both(theirs, mine)
+/** What both have added at one place. Whoever has begun a new line goes on there. */
+function join(theirs: string, mine: string) {
+  if (has(theirs, mine)) return theirs
+  if (has(mine, theirs)) return mine
+  const [[first = '', ...above], [second = '', ...below]] = [theirs.split('\n'), mine.split('\n')]
+  const isOneWord = /[\p{Ll}\p{Lu}\p{N}]$/u.test(first) && /^[\p{Ll}\p{Lu}\p{N}]/u.test(second)
+  return [first + (isOneWord ? ' ' : '') + second, ...both(above, below)].join('\n')
 }
+
+/** A second tab may have begun with what was just being typed in the first. */
+const has = (text: string, part: string) =>
+  text.startsWith(part) || (/\S\s+\S/.test(part) && text.includes(part))
 
 const both = (theirs: string[], mine: string[]) => [...theirs, ...gap(theirs, mine), ...mine]
-
-/** Lines of which both have changed other words. Changes without a word between them are two versions of one. */
-function mergeWords(...versions: [mine: string[], original: string[], theirs: string[]]) {
-  const split = (lines: string[]): string[] => lines.join('\n').match(/\s|\p{Lo}|[\p{L}\p{N}]+|./gu) ?? []
-  const [mine, original, theirs] = versions.map(split) as typeof versions
-  if (!original.length || !isQuick(mine, original, theirs)) return undefined
-  let merged = ''
-  let [last, isApart] = ['', true]
-  for (const region of diff3MergeRegions(mine, original, theirs)) {
-    const alike = region.stable ? undefined : changedAlike(region)
-    const text = region.stable ? region.bufferContent.join('') : (alike ?? joinAdded(region))
-    const by = region.stable ? region.buffer : alike === undefined ? 'both' : 'o'
-    // Lines that both have begun at one place stay two.
-    if (text === undefined || (by === 'both' && /(?:^|\n)$/.test(merged))) return undefined
-    if (by === 'o') isApart ||= /[\p{L}\p{N}\n]/u.test(text)
-    else if (isApart || by === last) [last, isApart] = [by, false]
-    else return undefined
-    merged += text
-  }
-  return merged.split('\n')
-}
-
-/** What both have put in place of the same: their editors write the marks of a list in their own way. */
-function changedAlike({ aContent, oContent, bContent }: IUnstableRegion<string>) {
-  const [mine, theirs] = [aContent.join(''), bContent.join('')]
-  return oContent.length && mine === theirs ? mine : undefined
-}
-
-/** What both have written on at one place, where one of them may have the other's already. */
-function joinAdded({ aContent, oContent, bContent }: IUnstableRegion<string>) {
-  const [mine, theirs] = [aContent.join(''), bContent.join('')]
-  if (oContent.length) return undefined
-  if (mine.startsWith(theirs)) return mine
-  if (theirs.startsWith(mine)) return theirs
-  // Whoever has begun a new line goes on there.
-  const [first, second] = theirs.includes('\n') ? [mine, theirs] : [theirs, mine]
-  if (first.includes('\n') && !second.startsWith('\n')) return undefined
-  const isOneWord = /[\p{Ll}\p{Lu}\p{N}]$/u.test(first) && /^[\p{Ll}\p{Lu}\p{N}]/u.test(second)
-  return first + (isOneWord ? ' ' : '') + second
-}
 
 /** Right below an item of a list, a line without a mark of its own would become part of that item. */
 function gap(above: string[], below: string[]) {
@@ -127,10 +136,3 @@ function gap(above: string[], below: string[]) {
 
 /** What makes a line of markdown an item, a quote or a heading. */
 const markOf = (line: string) => line.match(/^\s*([-*+>]|#+|\d+[.)])\s/)?.[1]?.replace(/\d+/, '')
-
-/** `lines` with `changed` where `original` stands in them. */
-function put(changed: string[], original: string[], lines: string[]) {
-  if (!original.some((line) => line.trim())) return undefined
-  const place = lines.findIndex((_, start) => original.every((line, index) => lines[start + index] === line))
-  return place < 0 ? undefined : lines.toSpliced(place, original.length, ...changed)
-}
