@@ -61,6 +61,14 @@ test('a text that arrived just before an outage is written on, not repeated, als
   Object.assign(service, { stored: `${service.stored}\n\nBy Ana`, losesAnswer: false, isOut: false })
   expect(await save(`${mine}en`, 'Agenda\n\nCall Ana', mergeText)).toBe(`${mine}en\n\nBy Ana`)
 
+  // Also in the same line
+  const shown = `${mine}en`
+  Object.assign(service, outage)
+  await expect(save(`${shown} today`, shown, mergeText)).rejects.toThrow('Connection lost')
+  const stored = service.stored.replace('today', 'today at noon')
+  Object.assign(service, { stored, losesAnswer: false, isOut: false })
+  expect(await save(`${shown} today\n\nCall Cem`, shown, mergeText)).toBe(`${stored}\n\nCall Cem`)
+
   const title = share('One')
   Object.assign(title.service, outage)
   await expect(title.save('One a', 'One')).rejects.toThrow('Connection lost')

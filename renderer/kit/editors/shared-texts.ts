@@ -57,7 +57,7 @@ export function createSharedTexts() {
 /** Blanks at the ends don't count: the service takes them off. */
 const isSame = (one: string, other: string) => one.trim() === other.trim()
 
-/** Which of `texts` `text` was made of: the one that shares the most lines with it. */
+/** Which of `texts` `text` was made of: the one that shares the most with it. */
 function findNearest(text: string, texts: [string, ...string[]]) {
   const same = texts.find((one) => isSame(one, text))
   return (
@@ -65,14 +65,14 @@ function findNearest(text: string, texts: [string, ...string[]]) {
   )
 }
 
-/** How many lines only one of both has. */
+/** How many pairs of words only one of both has. */
 function distance(one: string, other: string) {
   const surplus = new Map<string, number>()
-  for (const line of linesOf(one)) surplus.set(line, (surplus.get(line) ?? 0) + 1)
-  for (const line of linesOf(other)) surplus.set(line, (surplus.get(line) ?? 0) - 1)
-  return [...surplus.values()].reduce((sum, lines) => sum + Math.abs(lines), 0)
+  for (const pair of pairsOf(one)) surplus.set(pair, (surplus.get(pair) ?? 0) + 1)
+  for (const pair of pairsOf(other)) surplus.set(pair, (surplus.get(pair) ?? 0) - 1)
+  return [...surplus.values()].reduce((sum, pairs) => sum + Math.abs(pairs), 0)
 }
 
-/** The words of each line: what marks lists and tables is written otherwise by the editor than by the service. */
-const linesOf = (text: string) =>
-  text.split('\n').flatMap((line) => line.match(/[\p{L}\p{N}]+/gu)?.join(' ') ?? [])
+/** Each word with the one before it, without what marks lists and tables: editor and service write that in their own way. */
+const pairsOf = (text: string) =>
+  (text.match(/\p{Lo}|[\p{L}\p{N}]+/gu) ?? []).map((word, place, words) => `${words[place - 1]} ${word}`)
