@@ -9,8 +9,8 @@ type Place = {
   merge?: (mine: string, original: string, theirs: string) => string
 }
 
-/** While two people write, somebody may be quicker several times. */
-const mostTries = 5
+/** While two people write, whoever has the slower connection may come too late many times. */
+const mostTries = 20
 
 /** Saves texts that others may be editing, too, so that nobody's words are replaced unasked. */
 export function createSharedTexts() {

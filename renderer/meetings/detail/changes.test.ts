@@ -41,8 +41,8 @@ test('notes that two people write at once hold what both wrote', async () => {
   await changes.saveNotes(meeting, 'One\n\nTwo\n\nThree, by Ben', base)
   expect((await stored()).notes).toBe('One, by Ana\n\nTwo\n\nThree, by Ben')
 
-  // Ana is quicker several times.
-  await service.next('PATCH /meetings/:meeting', { status: 409 }, 3)
+  // Ana is quicker many times.
+  await service.next('PATCH /meetings/:meeting', { status: 409 }, 8)
   await changes.saveNotes(meeting, 'One\n\nTwo, by Ben\n\nThree', base)
   expect((await stored()).notes).toBe('One, by Ana\n\nTwo, by Ben\n\nThree, by Ben')
 
