@@ -30,7 +30,7 @@ export function createSharedTexts() {
     const last = known.get(key)
     const expected = last && isSame(last.seen, replaced) ? last.stored : replaced
     const own = unanswered.get(key) ?? []
-    const original = findNearest(expected, [replaced, ...own])
+    const original = own.reduce((last, sent) => (hasArrived(sent, last, expected) ? sent : last), replaced)
     const { write, read, merge } = place
     const wanted = merge && !isSame(expected, original) ? merge(text, original, expected) : text
     const stored = await write(wanted, expected).catch(async (error) => {
@@ -57,22 +57,15 @@ export function createSharedTexts() {
 /** Blanks at the ends don't count: the service takes them off. */
 const isSame = (one: string, other: string) => one.trim() === other.trim()
 
-/** Which of `texts` `text` was made of: the one that shares the most with it. */
-function findNearest(text: string, texts: [string, ...string[]]) {
-  const same = texts.find((one) => isSame(one, text))
-  return (
-    same ?? texts.reduce((nearest, next) => (distance(next, text) < distance(nearest, text) ? next : nearest))
-  )
-}
-
-/** How many pairs of words only one of both has. */
-function distance(one: string, other: string) {
-  const surplus = new Map<string, number>()
-  for (const pair of pairsOf(one)) surplus.set(pair, (surplus.get(pair) ?? 0) + 1)
-  for (const pair of pairsOf(other)) surplus.set(pair, (surplus.get(pair) ?? 0) - 1)
-  return [...surplus.values()].reduce((sum, pairs) => sum + Math.abs(pairs), 0)
+/** Whether `sent` has replaced `last` at the service: then most of what is new in it stands in `now`. */
+function hasArrived(sent: string, last: string, now: string) {
+  const [before, after] = [new Set(pairsOf(last)), new Set(pairsOf(now))]
+  const added = pairsOf(sent).filter((pair) => !before.has(pair))
+  return added.filter((pair) => after.has(pair)).length > added.length / 2
 }
 
 /** Each word with the one before it, without what marks lists and tables: editor and service write that in their own way. */
 const pairsOf = (text: string) =>
-  (text.match(/\p{Lo}|[\p{L}\p{N}]+/gu) ?? []).map((word, place, words) => `${words[place - 1]} ${word}`)
+  (text.replace(/^ *\d+[.)]/gm, '').match(/\p{Lo}|[\p{L}\p{N}]+/gu) ?? []).map(
+    (word, place, words) => `${words[place - 1]} ${word}`,
+  )
