@@ -66,13 +66,13 @@ function mergeWords(mine: string[], original: string[], theirs: string[]) {
     .join('\n')
 }
 
-/** `added` in place of the words from `start` to `end`. */
-type Change = { start: number; end: number; added: string; deletesLine: boolean }
+/** `replacing` stands for the words from `start` to `end`, `added` behind them. */
+type Change = { start: number; end: number; replacing: string; added: string; deletesLine: boolean }
 
 /** Word for word. What is new stands behind what was there, a new line behind the one above it. */
 function changesOf(original: string[], text: string[]) {
   let last = 0
-  return diffIndices(original, text).flatMap(({ buffer1: [from, length], buffer2Content }): Change[] => {
+  return diffIndices(original, text).map(({ buffer1: [from, length], buffer2Content }): Change => {
     const [gone, added] = [original.slice(from, from + length), [...buffer2Content]]
     const moved = length ? gone : added
     let start = from
@@ -81,11 +81,8 @@ function changesOf(original: string[], text: string[]) {
       start -= 1
     }
     last = start + length
-    const deletesLine = gone.includes('\n')
-    return [
-      { start, end: last, added: added.slice(0, length).join(''), deletesLine },
-      { start: last, end: last, added: added.slice(length).join(''), deletesLine: false },
-    ].filter((change) => change.start < change.end || change.added)
+    const [replacing, more] = [added.slice(0, length).join(''), added.slice(length).join('')]
+    return { start, end: last, replacing, added: more, deletesLine: gone.includes('\n') }
   })
 }
 
@@ -103,10 +100,10 @@ function apply(original: string[], theirs: Change[], mine: Change[]) {
   const words = [...original, '']
   const [byThem = [], byMe = []] = [theirs, mine].map((changes) => {
     const between: string[] = []
-    for (const { start, end, added } of changes) {
+    for (const { start, end, replacing, added } of changes) {
       words.fill('', start, end)
-      if (start < end) words[start] = added
-      else between[start] = (between[start] ?? '') + added
+      if (start < end) words[start] = replacing
+      between[end] = (between[end] ?? '') + added
     }
     return between
   })
