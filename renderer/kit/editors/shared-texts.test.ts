@@ -87,3 +87,13 @@ test('what an outage held back stays when others write meanwhile, also below a t
   Object.assign(service, { stored: text('One, from the office', 'Two'), losesAnswer: false, isOut: false })
   expect(await save(mine, replaced, mergeText)).toBe(text('One, from the office', 'Two, from the train'))
 })
+
+test('what an outage held back stays when somebody else has made a part of the same changes', async () => {
+  const { service, save } = share('Call Ana on Monday at noon')
+  const mine = 'Call Ana\n\nWrite to Ben'
+  Object.assign(service, { losesAnswer: true, isOut: true })
+  await expect(save(mine, service.stored, mergeText)).rejects.toThrow('Connection lost')
+  // It hadn't arrived.
+  Object.assign(service, { stored: 'Call Ana\n\nAsk Cem', losesAnswer: false, isOut: false })
+  expect(await save(mine, 'Call Ana on Monday at noon', mergeText)).toBe('Call Ana\n\nAsk Cem\nWrite to Ben')
+})

@@ -57,15 +57,18 @@ export function createSharedTexts() {
 /** Blanks at the ends don't count: the service takes them off. */
 const isSame = (one: string, other: string) => one.trim() === other.trim()
 
-/** Whether `sent` has replaced `last` at the service: then most of what is new in it stands in `now`. */
+/** Whether `sent` has replaced `last` at the service: then `now` has all its new words, and most of them in their place. */
 function hasArrived(sent: string, last: string, now: string) {
-  const [before, after] = [new Set(pairsOf(last)), new Set(pairsOf(now))]
-  const added = pairsOf(sent).filter((pair) => !before.has(pair))
-  return added.filter((pair) => after.has(pair)).length > added.length / 2
+  function shareOf(partsOf: (text: string) => string[]) {
+    const [before, after] = [new Set(partsOf(last)), new Set(partsOf(now))]
+    const added = partsOf(sent).filter((part) => !before.has(part))
+    return added.length ? added.filter((part) => after.has(part)).length / added.length : undefined
+  }
+  return (shareOf(pairsOf) ?? 0) > 0.5 && (shareOf(wordsOf) ?? 1) === 1
 }
 
-/** Each word with the one before it, without what marks lists and tables: editor and service write that in their own way. */
-const pairsOf = (text: string) =>
-  (text.replace(/^ *\d+[.)]/gm, '').match(/\p{Lo}|[\p{L}\p{N}]+/gu) ?? []).map(
-    (word, place, words) => `${words[place - 1]} ${word}`,
-  )
+/** Without what marks lists and tables: the editor writes that otherwise than the service. */
+const wordsOf = (text: string): string[] =>
+  text.replace(/^ *\d+[.)]/gm, '').match(/\p{Lo}|[\p{L}\p{N}]+/gu) ?? []
+
+const pairsOf = (text: string) => wordsOf(text).map((word, place, words) => `${words[place - 1]} ${word}`)
