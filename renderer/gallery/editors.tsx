@@ -1,5 +1,5 @@
 import { CalendarPlus } from 'lucide-react'
-import { type ReactElement, useState } from 'react'
+import { type ComponentProps, type ReactElement, useState } from 'react'
 import { getLocale, t } from '#renderer/data/texts.ts'
 import { openDraft, publish } from '#renderer/kit/editors/inline-drafts.ts'
 import { InlineText } from '#renderer/kit/editors/inline-text.tsx'
@@ -53,6 +53,12 @@ const segments = Array.from(
     `Segment ${index + 1}. We could move the review to Thursday, so that everybody has read the notes by then.`,
 )
 
+/** Notes of a record that takes whatever is written. */
+function Notes({ value: first, ...props }: Omit<ComponentProps<typeof MeetingEditor>, 'save'>) {
+  const [value, setValue] = useState(first)
+  return <MeetingEditor {...props} value={value} save={async (text) => setValue(text)} />
+}
+
 /** Drafts whose last save failed, or that still wait for one. */
 function SavingScreen() {
   const [keys] = useState(() => {
@@ -65,8 +71,8 @@ function SavingScreen() {
   return (
     <main className="editors-page">
       <InlineText draftKey={keys.title} value="" label="Title" className="title" save={accept} />
-      <MeetingEditor draftKey={keys.failed} value="" label="Failed notes" compact save={accept} />
-      <MeetingEditor draftKey={keys.unsaved} value="" label="Unsaved notes" compact save={accept} />
+      <Notes draftKey={keys.failed} value="" label="Failed notes" compact />
+      <Notes draftKey={keys.unsaved} value="" label="Unsaved notes" compact />
     </main>
   )
 }
@@ -101,8 +107,8 @@ function EditorsScreen() {
         placeholderIcon={<CalendarPlus size={14} aria-hidden />}
         save={accept}
       />
-      <MeetingEditor draftKey="gallery:notes" value={notes} label={t('Meeting notes')} save={accept} />
-      <MeetingEditor draftKey="gallery:empty" value="" label="Empty notes" compact save={accept} />
+      <Notes draftKey="gallery:notes" value={notes} label={t('Meeting notes')} />
+      <Notes draftKey="gallery:empty" value="" label="Empty notes" compact />
     </main>
   )
 }
@@ -110,13 +116,7 @@ function EditorsScreen() {
 function DocumentScreen() {
   return (
     <main className="editors-page">
-      <MeetingEditor
-        draftKey="gallery:document"
-        value={notes}
-        label={t('Markdown document')}
-        toolbar="fixed"
-        save={accept}
-      />
+      <Notes draftKey="gallery:document" value={notes} label={t('Markdown document')} toolbar="fixed" />
     </main>
   )
 }
@@ -125,14 +125,13 @@ function TranscriptScreen() {
   return (
     <main className="editors-page">
       {segments.map((text) => (
-        <MeetingEditor
+        <Notes
           key={text}
           draftKey={`gallery:${text}`}
           value={text}
           label={text.slice(0, 12)}
           plainText
           compact
-          save={accept}
         />
       ))}
     </main>

@@ -257,6 +257,16 @@ test('whoever goes on writing while a save is under way takes nothing away that 
   expect(save.mock.lastCall).toEqual(['One, two, three', 'One, two'])
 })
 
+test('whoever leaves a text sees that others have taken their new words out again', async () => {
+  const { render } = open({ value: 'One' })
+  await notes.click()
+  await userEvent.keyboard('{End}, two{Control>}s{/Control}')
+  render({ value: 'One, two' })
+  render({ value: 'One' })
+  await elsewhere.click()
+  await expect.element(notes).not.toHaveTextContent('two')
+})
+
 test('whoever comes back to a text goes on with what others have made of it', async () => {
   const { save, render } = open({ plainText: true, value: 'One' })
   await notes.click()

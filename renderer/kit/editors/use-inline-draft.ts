@@ -53,8 +53,9 @@ export function useInlineDraft(
   useLayoutEffect(() => {
     // An optimistic field's owner says itself when a new value counts.
     if (optimistic && binding.followed !== undefined) return
-    // Whoever opens a field again before it is saved may still read what that replaces.
-    if (isUnsaved && value === base) binding.followed = value
+    // Whoever opens a field again before it is saved may still read what that replaces. After a time without a value,
+    // any counts: others may have put back the one from before.
+    if (value === undefined || (isUnsaved && value === base)) binding.followed = value
     // What came before a text was saved may be that text and what others made of it.
     if (isUnsaved || value === undefined || binding.followed === value) return
     binding.followed = value
