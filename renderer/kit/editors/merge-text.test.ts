@@ -66,6 +66,13 @@ test.each([
     '1. a\n2. theirs\n3. b\n4. c',
     '1. a\n2. theirs\n2. c mine',
   ],
+  [
+    'items that both have added above a paragraph in which one has written as well',
+    '- a\n- mine\n\nb, more',
+    '- a\n\nb',
+    '- a\n- theirs\n\nb',
+    '- a\n- theirs\n- mine\n\nb, more',
+  ],
   ['two versions of one line', '- call\n- B', '- calls\n- b', '- called\n- b', '- called\n- call\n- B'],
   ['a line written on beside one that was added', 'mine, more', 'mine', 'theirs\nmine', 'theirs\nmine, more'],
   ['a line added beside one that was written on', 'mine\nnew', 'mine', 'mine, more', 'mine, more\nnew'],

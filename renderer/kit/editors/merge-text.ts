@@ -53,7 +53,7 @@ const wordsOf = (lines: string[]): string[] =>
   lines
     .map(tidy)
     .join('')
-    .match(/^ *(?:[-*+>]|#+|\d+[.)])(?: \[[ x]\])?| ?(?:\p{Lo}|[\p{L}\p{N}]+)|\s|./gmu) ?? []
+    .match(/^ *(?:[-*+>]|#+|\d+[.)])(?: \[[ x]\])?| ?(?:\p{Lo}|[\p{L}\p{N}]+)|\n+|\s|./gmu) ?? []
 
 /** What is disputed is settled both ways. Lines that this makes different stay twice. */
 function mergeWords(mine: string[], original: string[], theirs: string[]) {
@@ -82,7 +82,8 @@ function changesOf(original: string[], text: string[]) {
     }
     last = start + length
     const [replacing, more] = [added.slice(0, length).join(''), added.slice(length).join('')]
-    return { start, end: last, replacing, added: more, deletesLine: gone.includes('\n') }
+    const deletesLine = gone.some((word) => word.startsWith('\n'))
+    return { start, end: last, replacing, added: more, deletesLine }
   })
 }
 
