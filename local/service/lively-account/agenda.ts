@@ -12,7 +12,8 @@ const links = {
 
 /** The user's calendar from now on: a full today, ordinary weeks after it. */
 export function makeAgenda({ on, now }: Days): CalendarEvent[] {
-  const soon = Math.ceil(now / halfHour) * halfHour
+  const midnight = on(0, '00:00')
+  const begun = midnight + Math.floor((now - midnight) / halfHour) * halfHour
   const event = (
     title: string,
     start: number,
@@ -33,12 +34,17 @@ export function makeAgenda({ on, now }: Days): CalendarEvent[] {
     eventUrl: `https://calendar.google.com/event?eid=${encodeURI(title)}`,
   })
 
+  const today = [
+    event('Stand-up with the shop team', begun, 45, joined(links.meet)),
+    event('Weekly planning', begun + 2 * halfHour, 30, joined(links.meet)),
+    event('Coffee with Maya', begun + 3 * halfHour, 30, { captureMode: 'desktop', ...onPage('coffee') }),
+    event('Price list with Priya', begun + 4 * halfHour, 30, { meetingUrl: links.teams }),
+  ]
+
   return [
-    event('Launch week', on(0, '00:00'), 5 * 24 * 60, { allDay: true }),
-    event('Stand-up with the shop team', soon - halfHour, 45, joined(links.meet)),
-    event('Weekly planning', soon + halfHour, 30, joined(links.meet)),
-    event('Coffee with Maya', soon + 2 * halfHour, 30, { captureMode: 'desktop', ...onPage('coffee') }),
-    event('Price list with Priya', soon + 3 * halfHour, 30, { meetingUrl: links.teams }),
+    event('Launch week', midnight, 5 * 24 * 60, { allDay: true }),
+    // Late on a Friday, the rest would make Saturday a day with meetings, and push one from next week off the page.
+    ...today.filter(({ start }) => start < iso(on(0, '24:00'))),
     event('Launch: last questions', on(1, '10:00'), 45, joined(links.meet)),
     event('Interview: customer success', on(1, '14:00'), 60, { meetingUrl: links.zoom }),
     event('Dentist', on(1, '17:30'), 30, onPage('dentist')),
