@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { FormSheet } from '#renderer/kit/phone/form-sheet.tsx'
-import { findOpeners, returnFocus } from '#renderer/kit/return-focus.ts'
+import { findOpeners, leadFocus, returnFocus } from '#renderer/kit/return-focus.ts'
 import { NewActionForm } from './new-action-form.tsx'
 import { useNewAction } from './use-new-action.ts'
 import './action-form.css'
@@ -85,7 +85,8 @@ function NewActionRow({ form }: { form: ReturnType<typeof useNewAction> }) {
     if (key !== 'Enter' || target !== title || !form.isReady) return
     // The title takes no keys while its action is made, and the next one can begin by then.
     event.preventDefault()
-    document.querySelector<HTMLElement>(nextButton)?.focus({ preventScroll: true })
+    const next = document.querySelector<HTMLElement>(nextButton)
+    if (next) leadFocus(next, { preventScroll: true })
   }
 
   return (
