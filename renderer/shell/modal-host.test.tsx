@@ -13,17 +13,20 @@ test('whoever closes a file of another conversation goes on writing there, or wh
   mount(<ModalHost />)
   const { place } = mount(
     <>
-      <input aria-label="Left" />
-      <textarea aria-label="Found" />
+      <button type="button">Search</button>
+      <main>
+        <input aria-label="Left" />
+        <textarea aria-label="Found" />
+      </main>
     </>,
   )
-  const [left, found] = place.querySelectorAll<HTMLElement>('input, textarea')
+  const [search, left, found] = place.querySelectorAll<HTMLElement>('button, input, textarea')
   composer.current = { focus: () => found?.focus(), addReference() {}, removeReference() {} }
   onTestFinished(() => {
     composer.current = null
   })
-  async function openAndClose(meanwhile = () => {}) {
-    left?.focus()
+  async function openAndClose(opener = left, meanwhile = () => {}) {
+    opener?.focus()
     app().set({ searchFile })
     await expect.poll(() => document.activeElement?.ariaLabel).toBe('Plan.txt')
     meanwhile()
@@ -32,7 +35,9 @@ test('whoever closes a file of another conversation goes on writing there, or wh
   }
   await openAndClose()
   await expect.poll(() => document.activeElement).toBe(left)
-  await openAndClose(() => left?.toggleAttribute('hidden'))
+  await openAndClose(search)
+  await expect.poll(() => document.activeElement).toBe(found)
+  await openAndClose(left, () => left?.toggleAttribute('hidden'))
   await expect.poll(() => document.activeElement).toBe(found)
 })
 

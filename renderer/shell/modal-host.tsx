@@ -32,11 +32,11 @@ export function ModalHost() {
   )
 }
 
-/** Whoever found it by search has left the conversation that had the focus, and goes on in the file's own. */
+/** Whoever found it by search goes on in its conversation: what opened it has gone, or opens the next search. */
 function closeFile() {
   app().set({ searchFile: null })
   requestAnimationFrame(() => {
-    if (document.activeElement === document.body) conversations().goOnWriting()
+    if (!document.activeElement?.closest('main, [role="dialog"]')) conversations().goOnWriting()
   })
 }
 
