@@ -541,6 +541,20 @@ test('what could not be removed is never sent, and goes as soon as its owner is 
   expect(upload).toHaveBeenCalledTimes(1)
 })
 
+test('of several that could not be removed, a try for one begins none for the others', async () => {
+  const { controller, upload, removeRemote, stopAndSend } = await pretendRecording()
+  upload.mockRejectedValue(new Error('Upload interrupted'))
+  for (const title of ['One', 'Other']) {
+    await controller.start(title)
+    await stopAndSend()
+  }
+  const [one = '', other = ''] = controller.pending.map(({ id }) => id)
+  removeRemote.mockRejectedValue(new Error('No connection'))
+  // What is just being tried by itself would be unavailable.
+  for (const id of [one, other, one]) await expect(controller.remove(id)).rejects.toThrow('No connection')
+  expect(removeRemote).toHaveBeenCalledTimes(3)
+})
+
 test('the app ends only when a running upload has', async () => {
   const { controller, engine, kept, root } = await pretendRecording()
   const uploading = hold(engine, 'complete')

@@ -365,6 +365,7 @@ export class RecordingController {
       }
     }
     await this.refresh()
+    this.#removeUnwanted()
     if (session) void this.#recover(session.owner, needsSignIn)
   }
 
@@ -372,7 +373,15 @@ export class RecordingController {
   serviceAnswers() {
     const isDue = (recording: PendingRecording) => needsSignIn(recording) || isOutage(recording)
     if (this.session) void this.#recover(this.session.owner, isDue)
-    void this.refresh().catch(() => {})
+    void this.refresh()
+      .then(() => this.#removeUnwanted())
+      .catch(() => {})
+  }
+
+  /** Tries again to remove what could not be removed. Not after each look: every try ends with one. */
+  #removeUnwanted() {
+    for (const { id, isUnwanted } of this.pending)
+      if (isUnwanted && !this.#removals.has(id)) void this.remove(id).catch(() => {})
   }
 
   /** It only waited for its owner, who is back: it is being sent, or will be by itself. */
@@ -404,7 +413,7 @@ export class RecordingController {
     }
   }
 
-  /** Reads anew which recordings wait, and tries again to remove what could not be removed. */
+  /** Reads anew which recordings wait. */
   refresh() {
     this.#newestRefresh += 1
     this.#refreshed = this.#look(this.#newestRefresh)
@@ -418,8 +427,6 @@ export class RecordingController {
     if (own !== this.#newestRefresh) return this.#refreshed
     if (this.session?.owner === owner)
       this.pending = pending.filter(({ id }) => id !== this.active?.id && !this.#outgoing.has(id))
-    for (const { id, isUnwanted } of this.pending)
-      if (isUnwanted && !this.#removals.has(id)) void this.remove(id).catch(() => {})
     this.#options.changed()
   }
 
