@@ -1,3 +1,5 @@
+import { isZoomedIn } from './phone/is-zoomed-in.ts'
+
 /** Enough of a list that goes on to choose from it */
 const enoughHeight = 320
 
@@ -52,4 +54,14 @@ export function placeBeside(
   style.bottom = isBelow
     ? 'auto'
     : `${innerHeight - Math.min(lowest, Math.max(top - distance, highest + height))}px`
+}
+
+/**
+ * Calls `place` whenever a phone's keyboard comes or goes. Most leave the window as it is, and iPhones then move what is
+ * seen of it. Whoever zooms in looks closer at what stands there.
+ */
+export function followKeyboard(place: () => void, signal: AbortSignal) {
+  const follow = () => isZoomedIn() || place()
+  visualViewport?.addEventListener('resize', follow, { signal })
+  visualViewport?.addEventListener('scroll', follow, { signal })
 }

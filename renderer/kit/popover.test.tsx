@@ -96,12 +96,12 @@ test('a search above its opener stays where it is while less and less is found',
 })
 
 /** What a phone's keyboard, or zooming in, leaves to be seen of the page. */
-function see(shown: { height: number; scale?: number }) {
+function see(shown: { height?: number; offsetTop?: number; scale?: number }, change = 'resize') {
   for (const [name, value] of Object.entries(shown)) {
     Object.defineProperty(visualViewport, name, { configurable: true, value })
     onTestFinished(() => void Reflect.deleteProperty(visualViewport ?? {}, name))
   }
-  visualViewport?.dispatchEvent(new Event('resize'))
+  visualViewport?.dispatchEvent(new Event(change))
 }
 
 test('a phone’s keyboard that comes up over the opener covers neither the search nor the list, and zooming in moves nothing', async () => {
@@ -111,6 +111,9 @@ test('a phone’s keyboard that comes up over the opener covers neither the sear
   const popover = named('Everybody').closest('.popover')
   see({ height: 200 })
   expect(popover?.getBoundingClientRect()).toMatchObject({ top: 16, bottom: 184 })
+  // An iPhone then moves what is seen, to show the field.
+  see({ offsetTop: 100 }, 'scroll')
+  expect(popover?.getBoundingClientRect()).toMatchObject({ top: 116, bottom: 284 })
   see({ height: 100, scale: 2 })
-  expect(popover?.getBoundingClientRect()).toMatchObject({ top: 16, bottom: 184 })
+  expect(popover?.getBoundingClientRect()).toMatchObject({ top: 116, bottom: 284 })
 })

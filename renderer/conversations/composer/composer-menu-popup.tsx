@@ -6,9 +6,8 @@ import { t, useLocale } from '#renderer/data/texts.ts'
 import { Avatar } from '#renderer/kit/avatar.tsx'
 import { LoadingSpinner } from '#renderer/kit/loading-spinner.tsx'
 import { MeetingPlatformIcon } from '#renderer/kit/meeting-platform-icon.tsx'
-import { isZoomedIn } from '#renderer/kit/phone/is-zoomed-in.ts'
 import { PhoneBack } from '#renderer/kit/phone/phone-back.tsx'
-import { placeBeside } from '#renderer/kit/place-beside.ts'
+import { followKeyboard, placeBeside } from '#renderer/kit/place-beside.ts'
 import { usePortions } from '#renderer/kit/use-portions.ts'
 import { messageDay } from '../message-date.ts'
 import type { createComposerEditor } from './composer-editor.ts'
@@ -206,7 +205,7 @@ function usePlaceAboveComposer(
     const { signal } = listening
     addEventListener('scroll', follow, { capture: true, passive: true, signal })
     // The search brings up a phone's keyboard, and that moves the composer.
-    visualViewport?.addEventListener('resize', () => isZoomedIn() || follow(), { signal })
+    followKeyboard(follow, signal)
     return () => {
       size.disconnect()
       listening.abort()
