@@ -1,6 +1,6 @@
 import { beforeAll, expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { placeBeside } from './place-beside.ts'
+import { followKeyboard, placeBeside } from './place-beside.ts'
 
 beforeAll(() => page.viewport(1000, 700))
 
@@ -41,15 +41,18 @@ test('keeps its side when it shrinks, and the window when it is too high for eit
 test('is cut to what a keyboard leaves, and has its room back afterwards', () => {
   const floating = panel(200, 400)
   floating.style.maxHeight = 'var(--room)'
+  const listening = new AbortController()
+  followKeyboard(floating, () => placeBeside(floating, new DOMRect(100, 150, 40, 20)), listening.signal)
   const see = (offsetTop: number, height: number) => {
     Object.defineProperties(visualViewport, {
       offsetTop: { configurable: true, value: offsetTop },
       height: { configurable: true, value: height },
     })
-    placeBeside(floating, new DOMRect(100, 150, 40, 20))
+    visualViewport?.dispatchEvent(new Event('resize'))
     return floating.getBoundingClientRect()
   }
   onTestFinished(() => {
+    listening.abort()
     for (const name of ['offsetTop', 'height']) Reflect.deleteProperty(visualViewport ?? {}, name)
   })
   expect(see(0, 700)).toMatchObject({ top: 176, bottom: 576 })
@@ -57,4 +60,14 @@ test('is cut to what a keyboard leaves, and has its room back afterwards', () =>
   expect(see(0, 700)).toMatchObject({ top: 176, bottom: 576 })
   // The keyboard has moved the anchor out of view.
   expect(see(200, 300)).toMatchObject({ top: 216, bottom: 484 })
+})
+
+test('stays where it is when more comes into it than there is room for', () => {
+  const floating = panel(200, 100)
+  floating.style.maxHeight = 'var(--room)'
+  const anchor = new DOMRect(100, 400, 40, 20)
+  placeBeside(floating, anchor)
+  floating.style.height = '400px'
+  placeBeside(floating, anchor)
+  expect(floating.getBoundingClientRect()).toMatchObject({ top: 426, bottom: 684 })
 })

@@ -37,10 +37,9 @@ export function placeBeside(
   const other = side === 'below' ? 'above' : 'below'
   // Heights come rounded. What was cut to its room, as above a keyboard, may need more.
   const isCut = wishedHeight > Number.parseFloat(style.getPropertyValue('--room')) - 1
-  const neededHeight = isCut ? enoughHeight : wishedHeight
-  const hasRoom = room[side] >= Math.min(neededHeight, enoughHeight, room[other])
+  const hasRoom = room[side] >= Math.min(isCut ? enoughHeight : wishedHeight, enoughHeight, room[other])
   const previous = style.top && (style.top === 'auto' ? 'above' : 'below')
-  const staysThere = previous && room[previous] > neededHeight - 1
+  const staysThere = previous && room[previous] > wishedHeight - 1
   const taken = staysThere ? previous : hasRoom ? side : other
 
   const start = { start: left, center: (left + right - width) / 2, end: right - width }[align]
@@ -57,11 +56,16 @@ export function placeBeside(
 }
 
 /**
- * Calls `place` whenever a phone's keyboard comes or goes. Most leave the window as it is, and iPhones then move what is
- * seen of it. Whoever zooms in looks closer at what stands there.
+ * Has `floating` placed anew whenever a phone's keyboard comes or goes. Most leave the window as it is, and iPhones then
+ * move what is seen of it. Whoever zooms in looks closer at what stands there.
  */
-export function followKeyboard(place: () => void, signal: AbortSignal) {
-  const follow = () => isZoomedIn() || place()
+export function followKeyboard(floating: HTMLElement, place: () => void, signal: AbortSignal) {
+  const follow = () => {
+    if (isZoomedIn()) return
+    // The other side may have more room now.
+    floating.style.top = ''
+    place()
+  }
   visualViewport?.addEventListener('resize', follow, { signal })
   visualViewport?.addEventListener('scroll', follow, { signal })
 }

@@ -205,7 +205,7 @@ function usePlaceAboveComposer(
     const { signal } = listening
     addEventListener('scroll', follow, { capture: true, passive: true, signal })
     // The search brings up a phone's keyboard, and that moves the composer.
-    followKeyboard(follow, signal)
+    if (popup.current) followKeyboard(popup.current, follow, signal)
     return () => {
       size.disconnect()
       listening.abort()
