@@ -30,6 +30,19 @@ test('what the service has tidied is replaced all the same, and at once from the
   expect(service).toMatchObject({ stored: 'Three', writes: 3 })
 })
 
+test('what one person writes alone stays as it is, however the service writes lists and rules', async () => {
+  let stored = 'One'
+  const { save } = createSharedTexts()
+  const write = async (text: string) => {
+    stored = text.replace(/^---$/gm, '***').replace(/^- /gm, '-   ')
+    return stored
+  }
+  const texts = ['One', 'One\n\n---\n\n- [ ] Two\n- Three', 'One\n\n- [x] Two\n- Three', 'One\n\n- [x] Two']
+  for (const [index, text] of texts.slice(1).entries())
+    await save('text', text, texts[index] ?? '', { write, read: async () => stored, merge: mergeText })
+  expect(stored).toBe('One\n\n-   [x] Two')
+})
+
 test('a text whose answer is lost is saved', async () => {
   const { service, save } = share('One')
   service.losesAnswer = true

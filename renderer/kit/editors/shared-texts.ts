@@ -14,8 +14,11 @@ const mostTries = 20
 
 /** Saves texts that others may be editing, too, so that nobody's words are replaced unasked. */
 export function createSharedTexts() {
-  /** What stands where the user sees a text: the service tidies what it stores, and others write. */
-  const known = new Map<string, { seen: string; stored: string }>()
+  /**
+   * What stands where the user sees a text: the service tidies what it stores, and others write. `meant` is the same
+   * as it was before the service tidied it.
+   */
+  const known = new Map<string, { seen: string; stored: string; meant: string }>()
   /** What was sent since without an answer. Any of it may have arrived, and been changed there by others. */
   const unanswered = new Map<string, string[]>()
 
@@ -28,11 +31,12 @@ export function createSharedTexts() {
     tries = mostTries,
   ): Promise<string> {
     const last = known.get(key)
-    const expected = last && isSame(last.seen, replaced) ? last.stored : replaced
+    const { stored: expected, meant } =
+      last && isSame(last.seen, replaced) ? last : { stored: replaced, meant: replaced }
     const own = unanswered.get(key) ?? []
     const original = own.reduce((last, sent) => (hasArrived(sent, last, expected) ? sent : last), replaced)
     const { write, read, merge } = place
-    const wanted = merge && !isSame(expected, original) ? merge(text, original, expected) : text
+    const wanted = merge && !isSame(meant, original) ? merge(text, original, meant) : text
     const stored = await write(wanted, expected).catch(async (error) => {
       const isRefused = statusOf(error) === 409
       if (!isRefused) unanswered.set(key, [...own, text])
@@ -41,12 +45,12 @@ export function createSharedTexts() {
       if (now !== undefined && isSame(now, wanted)) return now
       if (now === undefined || !isRefused) throw error
       // Whoever is told that others have changed it replaces what stands there now by another try.
-      known.set(key, { seen: replaced, stored: now })
+      known.set(key, { seen: replaced, stored: now, meant: now })
       const isOwn = now !== expected && [expected, ...own].some((sent) => isSame(sent, now))
       if (tries > 1 && (merge || isOwn)) return save(key, text, replaced, place, tries - 1)
       throw error
     })
-    known.set(key, { seen: text, stored })
+    known.set(key, { seen: text, stored, meant: hasSameWords(stored, wanted) ? wanted : stored })
     unanswered.delete(key)
     return stored
   }
@@ -70,5 +74,7 @@ function hasArrived(sent: string, last: string, now: string) {
 /** Without what marks lists and tables: the editor writes that otherwise than the service. */
 const wordsOf = (text: string): string[] =>
   text.replace(/^ *\d+[.)]/gm, '').match(/\p{Lo}|[\p{L}\p{N}]+/gu) ?? []
+
+const hasSameWords = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ')
 
 const pairsOf = (text: string) => wordsOf(text).map((word, place, words) => `${words[place - 1]} ${word}`)
