@@ -4,6 +4,7 @@ import { mergeText } from './merge-text.ts'
 const long = Array.from({ length: 2_000 }, (_, index) => `Paragraph ${index}`).join('\n\n')
 const alike = 'a\n'.repeat(4_000)
 const other = `c${alike.slice(1)}`
+const written = (text: string) => long.replaceAll('Paragraph', text)
 
 test.each([
   ['changes of different lines', 'A\nb\nc', 'a\nb\nc', 'a\nb\nC', 'A\nb\nC'],
@@ -92,6 +93,41 @@ test.each([
     '- one\n- two\n\nmine',
   ],
   ['the blank lines of what somebody else wrote', 'mine', '', '# One\n\ntwo', '# One\n\ntwo\nmine'],
+  [
+    'the number that a list begins with when others delete its first item',
+    '1. a\n2. b\n3. c\n\nd mine',
+    '1. a\n2. b\n3. c\n\nd',
+    '1. b\n2. c\n\nd',
+    '1. b\n3. c\n\nd mine',
+  ],
+  [
+    'a new row in its table when others begin a paragraph below that',
+    '| a |\n| --- |\n| b |\n| mine |',
+    '| a |\n| --- |\n| b |',
+    '| a |\n| --- |\n| b |\n\ntheirs',
+    '| a |\n| --- |\n| b |\n| mine |\n\ntheirs',
+  ],
+  [
+    'a row whole that was written on when others add one below it',
+    '| a | b |\n| --- | --- |\n| c | d mine |',
+    '| a | b |\n| --- | --- |\n| c | d |',
+    '| a | b |\n| --- | --- |\n| c | d |\n| e | f |',
+    '| a | b |\n| --- | --- |\n|c|d mine|\n|e|f|',
+  ],
+  [
+    'nothing of two paragraphs of which each has deleted one',
+    'a\n\nc\n\nd',
+    'a\n\nb\n\nc\n\nd',
+    'a\n\nb\n\nd',
+    'a\n\nd',
+  ],
+  [
+    'only what was added to a long text that others have written anew',
+    long.replace('Paragraph 7\n', 'Paragraph 7, mine\n'),
+    long,
+    written('Chapter'),
+    `${written('Chapter')}\n\nParagraph 7, mine`,
+  ],
   ['two versions of an item in one list', '1. mine', '1. a', '2. theirs', '2. theirs\n1. mine'],
   [
     'changes at both ends of a long text',

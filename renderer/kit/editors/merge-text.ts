@@ -19,8 +19,11 @@ export function mergeText(mine: string, original: string, theirs: string) {
 /** Each begins with its break, and with the blank lines above it. */
 const linesOf = (text: string) => (text && `\n${text}`.match(/\n+[^\n]*/g)) || []
 
-/** The same for lines that differ only in their number or in how the service and the editor write them. */
-const keyOf = (line: string) => tidy(line).replace(/^(\s*)\d+(?=[.)] )/, '$1')
+/**
+ * The same for lines that differ only in their number or in how the service and the editor write them. The first item
+ * of a list keeps its number: the others follow it.
+ */
+const keyOf = (line: string) => tidy(line).replace(/^(\s*)(?!1\D)\d+(?=[.)] )/, '$1')
 
 /** Without the widths of a table's columns, which grow with their words, and the blank behind an empty item's mark. */
 const tidy = (line: string) =>
@@ -43,10 +46,22 @@ const mergeLines = (mine: string[], original: string[], theirs: string[]) =>
     .map((region) =>
       region.stable
         ? region.bufferContent.join('')
-        : mergeWords(wordsOf(region.aContent), wordsOf(region.oContent), wordsOf(region.bContent)),
+        : mergeChanged(region.aContent, region.oContent, region.bContent),
     )
     .join('')
     .slice(1)
+
+/** Whole lines that were added or deleted beside each other have no words in common, even if they look like it. */
+function mergeChanged(...lines: [mine: string[], original: string[], theirs: string[]]) {
+  const [mine, original, theirs] = lines
+  const [own, others] = [changesOf(original, mine), changesOf(original, theirs)]
+  const isWhole = [...own, ...others].every(({ replacing }) => !replacing)
+  if (isWhole && withoutDisputed(own, others).length === own.length) return apply(original, others, own)
+  const [myWords, words, theirWords] = [wordsOf(mine), wordsOf(original), wordsOf(theirs)]
+  if (isQuick(myWords, words, theirWords)) return mergeWords(myWords, words, theirWords)
+  // Whoever has written a long text anew leaves what was added to it.
+  return [...theirs, ...own.map(({ replacing, added }) => replacing + added)].join('')
+}
 
 /** A mark with its box, a word with the blank before it, or any other sign. */
 const wordsOf = (lines: string[]): string[] =>
@@ -57,7 +72,6 @@ const wordsOf = (lines: string[]): string[] =>
 
 /** What is disputed is settled both ways. Lines that this makes different stay twice. */
 function mergeWords(mine: string[], original: string[], theirs: string[]) {
-  if (!isQuick(mine, original, theirs)) return [...theirs, ...mine].join('')
   const [own, others] = [changesOf(original, mine), changesOf(original, theirs)]
   const theirWay = apply(original, others, withoutDisputed(own, others))
   const myWay = apply(original, withoutDisputed(others, own), own)
@@ -75,8 +89,9 @@ function changesOf(original: string[], text: string[]) {
   return diffIndices(original, text).map(({ buffer1: [from, length], buffer2Content }): Change => {
     const [gone, added] = [original.slice(from, from + length), [...buffer2Content]]
     const moved = length ? gone : added
+    const isMovable = () => start > last && moved.at(-1) === original[start - 1]
     let start = from
-    while ((!length || !added.length) && start > last && moved.at(-1) === original[start - 1]) {
+    while ((!length || !added.length) && !moved[0]?.startsWith('\n') && isMovable()) {
       moved.unshift(...moved.splice(-1))
       start -= 1
     }
@@ -93,7 +108,7 @@ const withoutDisputed = (changes: Change[], others: Change[]) =>
 /** Whether both have changed the same words, or one has gone on in a line that the other has deleted. */
 function isDisputed(one: Change, other: Change) {
   const goesOn = ({ start, added }: Change, { end, deletesLine }: Change) =>
-    deletesLine && start === end && !added.startsWith('\n')
+    deletesLine && start === end && /^[^\n]/.test(added)
   return (one.start < other.end && other.start < one.end) || goesOn(one, other) || goesOn(other, one)
 }
 
@@ -117,7 +132,9 @@ function join(theirs: string, mine: string) {
   if (has(mine, theirs)) return mine
   const [[first = '', ...above], [second = '', ...below]] = [theirs.split('\n'), mine.split('\n')]
   const isOneWord = /[\p{Ll}\p{Lu}\p{N}]$/u.test(first) && /^[\p{Ll}\p{Lu}\p{N}]/u.test(second)
-  return [first + (isOneWord ? ' ' : '') + second, ...both(above, below)].join('\n')
+  // Right below a list or a table, its next lines stand before a new paragraph.
+  const rest = above[0] === '' && below[0] ? both(below, above) : both(above, below)
+  return [first + (isOneWord ? ' ' : '') + second, ...rest].join('\n')
 }
 
 /** A second tab may have begun with what was just being typed in the first. */
