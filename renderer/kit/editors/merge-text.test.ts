@@ -92,7 +92,7 @@ test.each([
     '- one\n- two',
     '- one\n- two\n\nmine',
   ],
-  ['the blank lines of what somebody else wrote', 'mine', '', '# One\n\ntwo', '# One\n\ntwo\nmine'],
+  ['the blank lines of what somebody else wrote', 'mine', '', '# One\n\ntwo', '# One\n\ntwo\n\nmine'],
   [
     'the number that a list begins with when others delete its first item',
     '1. a\n2. b\n3. c\n\nd mine',
@@ -112,7 +112,7 @@ test.each([
     '| a | b |\n| --- | --- |\n| c | d mine |',
     '| a | b |\n| --- | --- |\n| c | d |',
     '| a | b |\n| --- | --- |\n| c | d |\n| e | f |',
-    '| a | b |\n| --- | --- |\n|c|d mine|\n|e|f|',
+    '| a | b |\n| --- | --- |\n| c | d mine |\n| e | f |',
   ],
   [
     'nothing of two paragraphs of which each has deleted one',
@@ -128,6 +128,29 @@ test.each([
     written('Chapter'),
     `${written('Chapter')}\n\nParagraph 7, mine`,
   ],
+  [
+    'only what others have added to a long text that was written anew',
+    written('Chapter'),
+    long,
+    long.replace('Paragraph 7\n', 'Paragraph 7, theirs\n'),
+    `${written('Chapter')}\n\nParagraph 7, theirs`,
+  ],
+  [
+    'the first items of a list apart that both have added',
+    'a\n\n- [ ] mine\n- [ ] b',
+    'a\n\n- [ ] b',
+    'a\n\n- [ ] theirs\n- [ ] b',
+    'a\n\n- [ ] theirs\n- [ ] mine\n- [ ] b',
+  ],
+  [
+    'a tick at its task when somebody adds one above it',
+    'a\n\n- [ ] mine\n- [ ] b',
+    'a\n\n- [ ] b',
+    'a\n\n- [x] b',
+    'a\n\n- [ ] mine\n- [x] b',
+  ],
+  ['the first paragraphs apart that both have added', 'mine\n\na', 'a', 'theirs\n\na', 'theirs\n\nmine\n\na'],
+  ['a heading that others have written on', '## Plan', 'Plan', 'Plan B', '## Plan B'],
   ['two versions of an item in one list', '1. mine', '1. a', '2. theirs', '2. theirs\n1. mine'],
   [
     'changes at both ends of a long text',

@@ -2,6 +2,8 @@ import { diff3MergeRegions, diffComm, diffIndices } from 'node-diff3'
 
 const mostLines = 30_000
 const mostPairs = 500_000
+/** Words that come again and again take longer than lines do. */
+const mostPairsOfWords = 100_000
 
 /**
  * What two people made of one text: all that either has added, without what either has deleted. Where both changed the
@@ -11,13 +13,13 @@ export function mergeText(mine: string, original: string, theirs: string) {
   const spellings = new Map([original, mine].flatMap(linesOf).map((line) => [keyOf(line), line]))
   const respell = (text: string) => linesOf(text).map((line) => spellings.get(keyOf(line)) ?? line)
   const lines = [linesOf(mine), respell(original), respell(theirs)] as const
-  if (isQuick(...lines)) return mergeLines(...lines)
+  if (isQuick(lines)) return mergeLines(...lines)
   if (original && theirs.includes(original)) return theirs.replace(original, () => mine)
   return `${theirs}\n\n${mine}`
 }
 
 /** Each begins with its break, and with the blank lines above it. */
-const linesOf = (text: string) => (text && `\n${text}`.match(/\n+[^\n]*/g)) || []
+const linesOf = (text: string) => (text && `\n\n${text}`.match(/\n+[^\n]*/g)) || []
 
 /**
  * The same for lines that differ only in their number or in how the service and the editor write them. The first item
@@ -32,13 +34,15 @@ const tidy = (line: string) =>
     .replace(/(?<=^\n+)\|.*/, (row) => row.replace(/ *\| */g, '|').replace(/-{3,}/g, '---'))
     .replace(/(?<=\S) $/, '')
 
+type Versions = readonly [mine: string[], original: string[], theirs: string[]]
+
 /** Each line is compared with all that are like it. With thousands of them, that would take minutes. */
-function isQuick(mine: string[], original: string[], theirs: string[]) {
+function isQuick([mine, original, theirs]: Versions, most = mostPairs) {
   if (Math.max(mine.length, original.length, theirs.length) > mostLines) return false
   const counts = new Map<string, number>()
   for (const line of original) counts.set(line, (counts.get(line) ?? 0) + 1)
   const countPairs = (lines: string[]) => lines.reduce((pairs, line) => pairs + (counts.get(line) ?? 0), 0)
-  return countPairs(mine) + countPairs(theirs) <= mostPairs
+  return countPairs(mine) + countPairs(theirs) <= most
 }
 
 const mergeLines = (mine: string[], original: string[], theirs: string[]) =>
@@ -49,18 +53,29 @@ const mergeLines = (mine: string[], original: string[], theirs: string[]) =>
         : mergeChanged(region.aContent, region.oContent, region.bContent),
     )
     .join('')
-    .slice(1)
+    .replace(/^\n+/, '')
 
 /** Whole lines that were added or deleted beside each other have no words in common, even if they look like it. */
-function mergeChanged(...lines: [mine: string[], original: string[], theirs: string[]]) {
-  const [mine, original, theirs] = lines
+function mergeChanged(mine: string[], original: string[], theirs: string[]): string {
+  const all = [mine, original, theirs] as const
+  // The first item of a list stands below a blank line, and is the same without it once others stand above it.
+  const isList = all.some(([, second]) => second && !second.startsWith('\n\n'))
+  if (isList && all.every(([first = '']) => first.startsWith('\n\n') && markOf(first))) {
+    const [a, o, b] = all.map(([first = '', ...others]) => [first.slice(1), ...others])
+    return `\n${mergeChanged(a ?? [], o ?? [], b ?? [])}`
+  }
   const [own, others] = [changesOf(original, mine), changesOf(original, theirs)]
-  const isWhole = [...own, ...others].every(({ replacing }) => !replacing)
+  const isWhole = [...own, ...others].every(
+    ({ start, end, replacing, added }) => !replacing || (end - start === 1 && !added),
+  )
   if (isWhole && withoutDisputed(own, others).length === own.length) return apply(original, others, own)
-  const [myWords, words, theirWords] = [wordsOf(mine), wordsOf(original), wordsOf(theirs)]
-  if (isQuick(myWords, words, theirWords)) return mergeWords(myWords, words, theirWords)
-  // Whoever has written a long text anew leaves what was added to it.
-  return [...theirs, ...own.map(({ replacing, added }) => replacing + added)].join('')
+  const words = [wordsOf(mine), wordsOf(original), wordsOf(theirs)] as const
+  if (isQuick(words, mostPairsOfWords)) return mergeWords(...words)
+  // One of them has written a long text anew: there the other's lines stand below it.
+  const [byMe = '', byThem = ''] = [own, others].map((changes) =>
+    changes.map(({ replacing, added }) => replacing + added).join(''),
+  )
+  return byMe.length < byThem.length ? theirs.join('') + byMe : mine.join('') + byThem
 }
 
 /** A mark with its box, a word with the blank before it, or any other sign. */
@@ -68,7 +83,7 @@ const wordsOf = (lines: string[]): string[] =>
   lines
     .map(tidy)
     .join('')
-    .match(/^ *(?:[-*+>]|#+|\d+[.)])(?: \[[ x]\])?| ?(?:\p{Lo}|[\p{L}\p{N}]+)|\n+|\s|./gmu) ?? []
+    .match(/^ *(?:[-*+>]|#+|\d+[.)])(?: \[[ x]\])?(?: |$)| ?(?:\p{Lo}|[\p{L}\p{N}]+)|\n+|\s|./gmu) ?? []
 
 /** What is disputed is settled both ways. Lines that this makes different stay twice. */
 function mergeWords(mine: string[], original: string[], theirs: string[]) {
@@ -96,9 +111,11 @@ function changesOf(original: string[], text: string[]) {
       start -= 1
     }
     last = start + length
-    const [replacing, more] = [added.slice(0, length).join(''), added.slice(length).join('')]
-    const deletesLine = gone.some((word) => word.startsWith('\n'))
-    return { start, end: last, replacing, added: more, deletesLine }
+    const beginsLine = (word: string) => word.startsWith('\n')
+    const newLine = added.findIndex((word, place) => place >= length && beginsLine(word))
+    const rest = !length ? 0 : newLine < 0 ? added.length : newLine
+    const [replacing, more] = [added.slice(0, rest).join(''), added.slice(rest).join('')]
+    return { start, end: last, replacing, added: more, deletesLine: gone.some(beginsLine) }
   })
 }
 
@@ -123,19 +140,30 @@ function apply(original: string[], theirs: Change[], mine: Change[]) {
     }
     return between
   })
-  return words.map((word, place) => join(byThem[place] ?? '', byMe[place] ?? '') + word).join('')
+  return words
+    .map((word, place) => {
+      const isInLine = /^[^\n]/.test(original[place] ?? '')
+      return join(byThem[place] ?? '', byMe[place] ?? '', isInLine) + word
+    })
+    .join('')
 }
 
-/** What both have added at one place. Whoever has begun a new line goes on there. */
-function join(theirs: string, mine: string) {
+/** What both have added at one place, perhaps before more of its line. Whoever has begun a new line goes on there. */
+function join(theirs: string, mine: string, isInLine: boolean) {
   if (has(theirs, mine)) return theirs
   if (has(mine, theirs)) return mine
+  const isAbove = (text: string) => isInLine && /^.+\n/.test(text)
+  if (isAbove(theirs)) return theirs + mine
+  if (isAbove(mine)) return mine + theirs
   const [[first = '', ...above], [second = '', ...below]] = [theirs.split('\n'), mine.split('\n')]
   const isOneWord = /[\p{Ll}\p{Lu}\p{N}]$/u.test(first) && /^[\p{Ll}\p{Lu}\p{N}]/u.test(second)
-  // Right below a list or a table, its next lines stand before a new paragraph.
-  const rest = above[0] === '' && below[0] ? both(below, above) : both(above, below)
+  // An item's own items stand right below it, and the next lines of a list or a table before a new paragraph.
+  const rest = depthOf(below[0]) > depthOf(above[0]) ? both(below, above) : both(above, below)
   return [first + (isOneWord ? ' ' : '') + second, ...rest].join('\n')
 }
+
+/** Below zero for a blank line. */
+const depthOf = (line = '') => line.search(/\S/)
 
 /** A second tab may have begun with what was just being typed in the first. */
 const has = (text: string, part: string) =>
@@ -150,4 +178,8 @@ function gap(above: string[], below: string[]) {
 }
 
 /** What makes a line of markdown an item, a quote or a heading. */
-const markOf = (line: string) => line.match(/^\s*([-*+>]|#+|\d+[.)])\s/)?.[1]?.replace(/\d+/, '')
+const markOf = (line: string) =>
+  line
+    .match(/^\s*([-*+>]|#+|\d+[.)])\s/)?.[1]
+    ?.replace(/\d+/, '')
+    .replace(/[*+]/, '-')
