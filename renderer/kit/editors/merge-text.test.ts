@@ -65,8 +65,23 @@ test.each([
     '1. a\n2. c mine',
     '1. a\n2. b\n3. c',
     '1. a\n2. theirs\n3. b\n4. c',
-    '1. a\n2. theirs\n2. c mine',
+    '1. a\n2. theirs\n3. c mine',
   ],
+  [
+    'items that both have added above a numbered one on which both have written',
+    '1. a\n2. mine\n3. b, more',
+    '1. a\n2. b',
+    '1. a\n2. theirs\n3. b now',
+    '1. a\n2. theirs\n3. mine\n4. b now, more',
+  ],
+  [
+    'the numbers of each list, and those in code',
+    '1. a\n   1. b\n   2. c mine\n2. d\n\n```\n10. e\n20. f\n```\n\n3. g',
+    '1. a\n   1. b\n   2. c\n2. d\n\n```\n10. e\n20. f\n```\n\n3. g',
+    '1. a\n   1. theirs\n   2. b\n   3. c\n2. d\n\n```\n10. e\n20. f\n```\n\n3. g',
+    '1. a\n   1. theirs\n   2. b\n   3. c mine\n2. d\n\n```\n10. e\n20. f\n```\n\n3. g',
+  ],
+  ['a corrected number at the beginning of a line', '4.5 % more', '3.5 %', '3.5 % now', '4.5 % now more'],
   [
     'items that both have added above a paragraph in which one has written as well',
     '- a\n- mine\n\nb, more',
@@ -98,7 +113,7 @@ test.each([
     '1. a\n2. b\n3. c\n\nd mine',
     '1. a\n2. b\n3. c\n\nd',
     '1. b\n2. c\n\nd',
-    '1. b\n3. c\n\nd mine',
+    '1. b\n2. c\n\nd mine',
   ],
   [
     'a new row in its table when others begin a paragraph below that',
@@ -151,7 +166,7 @@ test.each([
   ],
   ['the first paragraphs apart that both have added', 'mine\n\na', 'a', 'theirs\n\na', 'theirs\n\nmine\n\na'],
   ['a heading that others have written on', '## Plan', 'Plan', 'Plan B', '## Plan B'],
-  ['two versions of an item in one list', '1. mine', '1. a', '2. theirs', '2. theirs\n1. mine'],
+  ['two versions of an item in one list', '1. mine', '1. a', '2. theirs', '2. theirs\n3. mine'],
   [
     'changes at both ends of a long text',
     `A\n\n${long}\n\nz, more`,

@@ -9,9 +9,27 @@ const mostPairsOfWords = 100_000
  * What two people made of one text: all that either has added, without what either has deleted. Where both changed the
  * same words, both versions of their line stay.
  */
-export function mergeText(mine: string, original: string, theirs: string) {
-  const spellings = new Map([original, mine].flatMap(linesOf).map((line) => [keyOf(line), line]))
-  const respell = (text: string) => linesOf(text).map((line) => spellings.get(keyOf(line)) ?? line)
+export function mergeText(...versions: [mine: string, original: string, theirs: string]) {
+  // While items come and go above others, these count as the same.
+  const [mine, original, theirs] = versions.map((text) => number(text, 0)) as typeof versions
+  return number(merge(mine, original, theirs), 1)
+}
+
+/** Numbers the items of each list from its first one on. Code stays as it is. */
+function number(text: string, step: 0 | 1) {
+  const next: (number | undefined)[] = []
+  const items = /^( *)(?:(`{3,}|~{3,})[\s\S]*?^ *\2|(\d+)(?=[.)](?: |$))|\S)/gm
+  return text.replace(items, (line, { length: depth }, _, first) => {
+    const current = first && (next[depth] ?? Number(first))
+    next.length = depth
+    next[depth] = first && current + step
+    return first ? line.replace(first, current) : line
+  })
+}
+
+function merge(mine: string, original: string, theirs: string) {
+  const spellings = new Map([original, mine].flatMap(linesOf).map((line) => [tidy(line), line]))
+  const respell = (text: string) => linesOf(text).map((line) => spellings.get(tidy(line)) ?? line)
   const lines = [linesOf(mine), respell(original), respell(theirs)] as const
   if (isQuick(lines)) return mergeLines(...lines)
   if (original && theirs.includes(original)) return theirs.replace(original, () => mine)
@@ -22,12 +40,9 @@ export function mergeText(mine: string, original: string, theirs: string) {
 const linesOf = (text: string) => (text && `\n\n${text}`.match(/\n+[^\n]*/g)) || []
 
 /**
- * The same for lines that differ only in their number or in how the service and the editor write them. The first item
- * of a list keeps its number: the others follow it.
+ * The same for lines that differ only in how the service and the editor write them: without the widths of a table's
+ * columns, which grow with their words, and the blank behind an empty item's mark.
  */
-const keyOf = (line: string) => tidy(line).replace(/^(\s*)(?!1\D)\d+(?=[.)] )/, '$1')
-
-/** Without the widths of a table's columns, which grow with their words, and the blank behind an empty item's mark. */
 const tidy = (line: string) =>
   line
     .replace(/^(\s*)[*+](?= )/, '$1-')

@@ -12,9 +12,15 @@ function createChance(seed: number) {
   }
 }
 
+/** Counts the items of the list anew, as the editor does. */
+function number(text: string) {
+  let count = 0
+  return text.replace(/^\d+(?=\. )/gm, () => `${++count}`)
+}
+
 /** Resolves to what two people made of a text at once, and to all that they wrote, each word with the one before it. */
 async function writeTogether(chance: ReturnType<typeof createChance>) {
-  let stored = 'Plan\n\n- one\n- two\n\nEnd'
+  let stored = 'Plan\n\n- one\n- two\n\n1. three\n2. four\n\nEnd'
   const written: { word: string; before?: string }[] = []
 
   async function pause() {
@@ -42,8 +48,8 @@ async function writeTogether(chance: ReturnType<typeof createChance>) {
       const { 0: before = '', index = 0 } = ends[chance(ends.length)] ?? {}
       const end = index + before.length
       const isNewLine = chance(3) === 0
-      const mark = /^- .*$/.test(text.slice(text.lastIndexOf('\n', index) + 1, end)) ? '\n- ' : '\n\n'
-      text = `${text.slice(0, end)}${isNewLine ? mark : ' '}${word}${text.slice(end)}`
+      const [mark] = /^(- |\d+\. |)/.exec(text.slice(text.lastIndexOf('\n', index) + 1, end)) ?? ['']
+      text = number(`${text.slice(0, end)}${isNewLine ? `\n${mark || '\n'}` : ' '}${word}${text.slice(end)}`)
       written.push({ word, before: isNewLine ? undefined : before })
       await pause()
       if (chance(3) && count < 11) continue
@@ -60,9 +66,11 @@ async function writeTogether(chance: ReturnType<typeof createChance>) {
 test('each word that two people write at once stays, once, and in its line', async () => {
   for (let seed = 1; seed <= 300; seed++) {
     const { stored, written } = await writeTogether(createChance(seed))
-    const words = ['Plan', 'one', 'two', 'End', ...written.map(({ word }) => word)]
-    expect(stored.match(/\w+/g)?.sort(), `run ${seed}`).toEqual(words.sort())
-    for (const { word, before } of written)
-      if (before) expect(stored, `run ${seed}`).toMatch(new RegExp(`\\b${before}\\b.* ${word}\\b`))
+    const words = ['Plan', 'one', 'two', 'three', 'four', 'End', ...written.map(({ word }) => word)]
+    expect(stored.match(/[a-z]\w*/gi)?.sort(), `run ${seed}`).toEqual(words.sort())
+    for (const { word, before } of written) {
+      const place = before ? `\\b${before}\\b.* ` : '^(- |\\d+\\. |)'
+      expect(stored, `run ${seed}`).toMatch(new RegExp(`${place}${word}\\b`, 'm'))
+    }
   }
 })
