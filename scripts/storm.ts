@@ -1,5 +1,6 @@
 // npm run storm [-- seed]
 import { installTestPrograms } from './install-test-programs.ts'
+import { runNotesStorm } from './storm/run-notes-storm.ts'
 import { runRecordingStorm } from './storm/run-recording-storm.ts'
 import { runStorm } from './storm/run-storm.ts'
 
@@ -11,5 +12,11 @@ const { lost, doubled, disordered, ...figures } = await runStorm(seed)
 console.log({ ...figures, lost, doubled, disordered })
 const recordings = await runRecordingStorm(seed)
 console.log(recordings)
-const faults = [lost, doubled, disordered, recordings.lost, recordings.doubled, recordings.unwanted]
+const notes = await runNotesStorm(seed)
+console.log(notes)
+const faults = [
+  ...[lost, doubled, disordered],
+  ...[recordings.lost, recordings.doubled, recordings.unwanted],
+  ...[notes.lost, notes.doubled, notes.displaced, notes.outdated],
+]
 if (faults.some(({ length }) => length > 0)) process.exitCode = 1

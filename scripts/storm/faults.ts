@@ -1,8 +1,13 @@
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Interference, RecordedRequest } from '#local/service/contract.ts'
 import type { Random } from './random.ts'
 
+/** So short that every outage outlasts the session. */
+export const accessTokenSeconds = 2
+const outageLength = { least: 1_500, most: 3_000 }
+
 /** How the whole service can be out for a while. */
-export const outages = {
+const outages = {
   'answers with 503': { status: 503 },
   'cuts every connection': { drop: 'request' },
   'never answers': { silence: 'request' },
@@ -55,9 +60,14 @@ export function createFaults(random: Random) {
     rule,
     wasServed,
     counts,
-    /** Everything fails in the same way until it ends. */
-    setOutage(next: Interference | undefined) {
-      outage = next
+    /** Lets everything fail in the same way for a while, once in each way. */
+    async interrupt() {
+      for (const next of Object.values(outages)) {
+        await wait(random.between(2_000, 4_000))
+        outage = next
+        await wait(random.between(outageLength.least, outageLength.most))
+        outage = undefined
+      }
     },
   }
 }

@@ -9,6 +9,7 @@ Object.assign(timeLimits, {
   start: 1_000,
   session: 2_000,
   read: 1_000,
+  setting: 1_000,
   message: 1_000,
   preview: 1_000,
   file: 1_500,
@@ -67,6 +68,12 @@ const storm = {
   },
 
   retry: (id: string) => messageOutbox.retry(id),
+
+  async openMeeting(id: string) {
+    await storm.start()
+    const { showMeeting } = await import('./meeting-screen.ts')
+    showMeeting(id)
+  },
 }
 
 /** The same bytes whenever it is called for the same file. */

@@ -1,22 +1,20 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { chromium, type Page } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { makeBot } from '#local/service/application-api/bots.ts'
 import { startLocalService } from '#local/service/service.ts'
 import { findProgram } from '../find-program.ts'
 import { openSite } from '../open-site.ts'
-import { createFaults, outages } from './faults.ts'
+import { accessTokenSeconds, createFaults } from './faults.ts'
 import { judge } from './judge.ts'
-import type { StormMessage, StormPage } from './page.ts'
+import type { StormMessage } from './page.ts'
 import { createRandom, type Random } from './random.ts'
+import { call, insist } from './use-page.ts'
 
 const messageCount = 200
 const writtenOffline = 20
 const botCount = 5
 /** In milliseconds. What hasn't arrived by then counts as lost. */
 const longestRun = 160_000
-/** So short that every outage outlasts the session. */
-const accessTokenSeconds = 2
-const outageLength = { least: 1_500, most: 3_000 }
 
 /**
  * Writes messages in a real browser while the service fails, the tabs reload and the account changes. Then the
@@ -70,15 +68,7 @@ export async function runStorm(seed: number) {
       }
       return reloads
     }
-    async function interrupt() {
-      for (const outage of Object.values(outages)) {
-        await wait(random.between(2_000, 4_000))
-        faults.setOutage(outage)
-        await wait(random.between(outageLength.least, outageLength.most))
-        faults.setOutage(undefined)
-      }
-    }
-    const writing = Promise.all([write(messages.slice(0, -writtenOffline)), interrupt()])
+    const writing = Promise.all([write(messages.slice(0, -writtenOffline)), faults.interrupt()])
     const [reloads] = await Promise.all([reload(), writing.finally(() => (isWriting = false))])
     await insist(tab, () => call(tab, 'start'))
     await context.setOffline(true)
@@ -146,29 +136,4 @@ function inventMessages(random: Random, bots: { id: string }[]): StormMessage[] 
           }
         : undefined,
   }))
-}
-
-/** Calls the page, which may still be loading. */
-function call<Name extends keyof StormPage>(tab: Page, name: Name, ...given: Parameters<StormPage[Name]>) {
-  return tab.evaluate(
-    async ([name, given]) => {
-      while (!window.storm) await new Promise((resolve) => setTimeout(resolve, 5))
-      const work = window.storm[name] as (...values: unknown[]) => unknown
-      return work(...given)
-    },
-    [name, given] as const,
-  ) as Promise<Awaited<ReturnType<StormPage[Name]>>>
-}
-
-/** Repeats what a reload or the service interrupted, as its user would who sees that it did not happen. */
-async function insist(tab: Page, work: () => Promise<unknown>, isDone = async () => false) {
-  for (;;) {
-    try {
-      return await work()
-    } catch (error) {
-      if (!tab.context().browser()?.isConnected()) throw error
-      await wait(50)
-      if (await isDone().catch(() => false)) return
-    }
-  }
 }
