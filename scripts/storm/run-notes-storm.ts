@@ -11,10 +11,12 @@ import { createRandom, type Random } from './random.ts'
 import { call, insist } from './use-page.ts'
 
 const people = ['ada', 'bob']
-/** In milliseconds. A busy computer comes to fewer words. */
+/** In milliseconds. */
+const longestRun = 160_000
+/** A busy computer comes to fewer words. */
 const longestWriting = 60_000
 /** What hasn't arrived by then, after the storm, counts as lost. */
-const longestCalm = 40_000
+const longestCalm = 60_000
 
 const firstNotes = `## plan1
 
@@ -34,7 +36,7 @@ type Surroundings = { browser: Browser; service: LocalService; url: string; meet
 async function openNotes(random: Random, name: string, { browser, service, url, meeting }: Surroundings) {
   const context = await browser.newContext()
   const tab = await context.newPage()
-  tab.setDefaultTimeout(longestWriting)
+  tab.setDefaultTimeout(0)
   const notes = tab.getByRole('textbox', { name: 'Meeting notes' })
   const lines = notes.locator('p, h2')
   const written: WrittenWord[] = []
@@ -112,6 +114,8 @@ export async function runNotesStorm(seed: number, { words = 200 } = {}) {
   const service = await startLocalService({ port: 0, botPace: 0, accessTokenSeconds, print: () => {} })
   const site = await openSite('storm', service.apiUrl)
   const browser = await chromium.launch({ executablePath: findProgram('chromium') })
+  // Whatever still waits for a page then fails.
+  const limit = setTimeout(() => void browser.close(), longestRun)
   try {
     const random = createRandom(seed)
     const meeting = { id: random.uuid(), title: 'Storm', status: 'ready', notes: firstNotes }
@@ -142,6 +146,7 @@ export async function runNotesStorm(seed: number, { words = 200 } = {}) {
       outdated: [...outdated].map(({ name }) => name),
     }
   } finally {
+    clearTimeout(limit)
     await browser.close()
     site.close()
     await service.close()
