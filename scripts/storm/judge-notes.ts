@@ -4,7 +4,8 @@ export type WrittenWord = {
   after?: string
 }
 
-const wordsOf = (line: string): string[] => line.match(/[a-z]+\d+/g) ?? []
+/** Without those that somebody is still typing. */
+const wordsOf = (line: string): string[] => line.match(/[a-z]+\d{3}/g) ?? []
 
 /** The words of a text, line by line, whatever marks its lines. */
 export const linesOf = (lines: readonly string[]) => lines.map(wordsOf).filter(({ length }) => length > 0)

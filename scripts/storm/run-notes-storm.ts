@@ -18,17 +18,17 @@ const longestWriting = 60_000
 /** What hasn't arrived by then, after the storm, counts as lost. */
 const longestCalm = 60_000
 
-const firstNotes = `## plan1
+const firstNotes = `## old001
 
-first1 first2
+old002 old003
 
-- item1
-- item2
+- old004
+- old005
 
-1. step1
-2. step2
+1. old006
+2. old007
 
-- [ ] task1`
+- [ ] old008`
 
 type Surroundings = { browser: Browser; service: LocalService; url: string; meeting: string }
 
@@ -59,7 +59,7 @@ async function openNotes(random: Random, name: string, { browser, service, url, 
       getSelection()?.collapseToEnd()
       return line.textContent
     })
-    const after = random.next() < 0.75 ? text.match(/\w+$/)?.[0] : undefined
+    const after = random.next() < 0.75 ? linesOf([text]).flat().at(-1) : undefined
     if (text && !after) await tab.keyboard.press('Enter')
     await tab.keyboard.type(after ? ` ${word}` : word)
     written.push({ word, after })
@@ -74,7 +74,7 @@ async function openNotes(random: Random, name: string, { browser, service, url, 
     reloads: () => reloads,
     /** Again and again they write a few words, and leave the notes for a moment or the whole page. */
     async write(count: number) {
-      const words = Array.from({ length: count }, (_, number) => `${name}${number + 1}`)
+      const words = Array.from({ length: count }, (_, number) => `${name}${number + 101}`)
       const end = Date.now() + longestWriting
       while (words.length > 0 && Date.now() < end) {
         const isOffline = random.next() < 0.15
@@ -136,12 +136,15 @@ export async function runNotesStorm(seed: number, { words = 200 } = {}) {
       for (const writer of writers) if (!(await writer.sees(meeting.notes))) outdated.add(writer)
     }
     const written = writers.flatMap(({ written }) => written)
+    const old = linesOf(firstNotes.split('\n')).flatMap((words) =>
+      words.map((word, place) => ({ word, after: words[place - 1] })),
+    )
     return {
       words: written.length,
       reloads: writers.reduce((sum, { reloads }) => sum + reloads(), 0),
       faults: faults.counts,
       seconds: (Date.now() - started) / 1000,
-      ...judgeNotes(meeting.notes, written),
+      ...judgeNotes(meeting.notes, [...old, ...written]),
       /** Who doesn't see what the service has. */
       outdated: [...outdated].map(({ name }) => name),
     }
