@@ -83,7 +83,7 @@ async function openNotes(random: Random, name: string, { browser, service, url, 
         for (const word of words.splice(0, random.between(1, 10))) {
           await writeWord(word)
           // Whoever pauses for long has their text saved.
-          if (random.next() < 0.07) await wait(random.between(800, 1_500))
+          if (random.next() < 0.07) await wait(random.between(800, 1_000))
         }
         await context.setOffline(false)
         if (random.next() < 0.3) {
@@ -92,7 +92,7 @@ async function openNotes(random: Random, name: string, { browser, service, url, 
           await open()
         } else {
           await notes.blur()
-          await wait(random.between(0, 1_000))
+          await wait(random.between(0, 500))
         }
       }
     },
