@@ -37,6 +37,8 @@ export type DraftEntry = {
   flight?: Promise<void>
   /** The text that is on its way, or lost its answer, perhaps in a former page: it may have arrived. */
   sent?: string
+  /** What is on its way was sent before. */
+  isRepeated?: boolean
   binding?: DraftBinding
   /** A failed save puts the saved text back, for callers that keep their own record of it. */
   isOptimistic: boolean
@@ -123,6 +125,9 @@ export function hasUnsavedDraft(key: string) {
   const state = drafts.get(key)?.state
   return state ? !isClean(state) || state.saving || state.error !== '' : draftOnDevice(key) !== undefined
 }
+
+/** Whether what is being saved under this key may have arrived already, sent by this page or by a former one. */
+export const isSentAgain = (key: string) => drafts.get(key)?.isRepeated
 
 /** What was saved under this key may have been changed by others since: without unsaved text, `value` counts. */
 export function renewDraft(key: string, value: string) {
@@ -214,6 +219,7 @@ async function save(entry: DraftEntry, { account, save: send }: DraftBinding) {
   let unanswered = entry.savesItself ? entry.sent : undefined
   const text = unanswered ?? typed
   entry.sent = text
+  entry.isRepeated = unanswered !== undefined
   const isQuiet = entry.isHeldUp
   if (!isQuiet) publish(entry, { saving: true, error: '', saved: false })
   try {

@@ -17,8 +17,8 @@ function share(stored: string) {
     },
     read: async () => (service.isOut ? undefined : service.stored),
   }
-  const save = (text: string, replaced: string, merge?: typeof mergeText) =>
-    texts.save('text', text, replaced, { ...place, merge })
+  const save = (text: string, replaced: string, merge?: typeof mergeText, isRepeated?: boolean) =>
+    texts.save('text', text, replaced, { ...place, merge, isRepeated })
   return { service, save }
 }
 
@@ -109,4 +109,9 @@ test('what an outage held back stays when somebody else has made a part of the s
   // It hadn't arrived.
   Object.assign(service, { stored: 'Call Ana\n\nAsk Cem', losesAnswer: false, isOut: false })
   expect(await save(mine, 'Call Ana on Monday at noon', mergeText)).toBe('Call Ana\n\nAsk Cem\nWrite to Ben')
+})
+
+test('what arrived from a former page is not repeated, also where others have written on both sides of it', async () => {
+  const { save } = share('Call Ana today, please')
+  expect(await save('Call today', 'Call', mergeText, true)).toBe('Call Ana today, please')
 })

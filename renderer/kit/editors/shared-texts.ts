@@ -7,6 +7,8 @@ type Place = {
   read: (error: unknown) => Promise<string | undefined>
   /** Joins what was typed in place of `original` with what others have made of that. Without it, the user decides. */
   merge?: (mine: string, original: string, theirs: string) => string
+  /** The text was sent before, perhaps by a former page, and may have arrived. */
+  isRepeated?: boolean
 }
 
 /** While two people write, whoever has the slower connection may come too late many times. */
@@ -33,7 +35,7 @@ export function createSharedTexts() {
     const last = known.get(key)
     const { stored: expected, meant } =
       last && isSame(last.seen, replaced) ? last : { stored: replaced, meant: replaced }
-    const own = unanswered.get(key) ?? []
+    const own = [...(unanswered.get(key) ?? []), ...(place.isRepeated ? [text] : [])]
     const original = own.reduce((last, sent) => (hasArrived(sent, last, expected) ? sent : last), replaced)
     const { write, read, merge } = place
     const wanted = merge && !isSame(meant, original) ? merge(text, original, meant) : text
@@ -61,14 +63,20 @@ export function createSharedTexts() {
 /** Blanks at the ends don't count: the service takes them off. */
 const isSame = (one: string, other: string) => one.trim() === other.trim()
 
-/** Whether `sent` has replaced `last` at the service: then `now` has all its new words, and most of them in their place. */
+/**
+ * Whether `sent` has replaced `last` at the service: then `now` has all its new words, and most of them in their place,
+ * whatever others have written between them.
+ */
 function hasArrived(sent: string, last: string, now: string) {
-  function shareOf(partsOf: (text: string) => string[]) {
-    const [before, after] = [new Set(partsOf(last)), new Set(partsOf(now))]
-    const added = partsOf(sent).filter((part) => !before.has(part))
+  const [old, own] = [wordsOf(last), wordsOf(sent)]
+  const known = new Set([...old, ...own])
+  const present = wordsOf(now).filter((word) => known.has(word))
+  function shareOf(partsOf: (words: string[]) => string[]) {
+    const [before, after] = [new Set(partsOf(old)), new Set(partsOf(present))]
+    const added = partsOf(own).filter((part) => !before.has(part))
     return added.length ? added.filter((part) => after.has(part)).length / added.length : undefined
   }
-  return (shareOf(pairsOf) ?? 0) > 0.5 && (shareOf(wordsOf) ?? 1) === 1
+  return (shareOf(pairsOf) ?? 0) > 0.5 && (shareOf((words) => words) ?? 1) === 1
 }
 
 /** Without what marks lists and tables: the editor writes that otherwise than the service. */
@@ -77,4 +85,4 @@ const wordsOf = (text: string): string[] =>
 
 const hasSameWords = (one: string, other: string) => wordsOf(one).join(' ') === wordsOf(other).join(' ')
 
-const pairsOf = (text: string) => wordsOf(text).map((word, place, words) => `${words[place - 1]} ${word}`)
+const pairsOf = (words: string[]) => words.map((word, place) => `${words[place - 1]} ${word}`)

@@ -7,10 +7,12 @@ import { library } from '#renderer/data/library.ts'
 import { keepLibrary, peekLibrary, refreshLibrary, updateLibrary } from '#renderer/data/library-cache.ts'
 import { t } from '#renderer/data/texts.ts'
 import { timeLimits } from '#renderer/data/time-limits.ts'
+import { isSentAgain } from '#renderer/kit/editors/inline-drafts.ts'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
 import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
 import { patchTranscript, people } from '../rules/meeting-facts.ts'
 import { showUndoToast } from '../undo-toast.ts'
+import { draftKey } from './draft-key.ts'
 
 type SpeakerEdit =
   | { operation: 'rename'; names: string[]; name: string; person_id?: string }
@@ -99,6 +101,7 @@ export function createMeetingChanges(app: App) {
         return newest && (newest[field] ?? '')
       },
       merge: field === 'notes' ? mergeText : undefined,
+      isRepeated: isSentAgain(draftKey({ id }, field)),
     })
     if (newest) accept(newest)
     return stored
