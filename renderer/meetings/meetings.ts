@@ -73,6 +73,7 @@ export const meetings = perAccount(
     followPlace(made)
     followService(made.app)
     saveLeftTexts(made)
+    if (made.app.account.id) made.actions.createLeft()
   },
 )
 

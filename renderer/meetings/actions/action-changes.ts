@@ -4,6 +4,7 @@ import { statusOf } from '#common/answer-error.ts'
 import type { ActionItem } from '#common/records/action-item.ts'
 import { requestPath } from '#common/request-path.ts'
 import type { App } from '#renderer/app/app.ts'
+import { deviceMemory, namesOnDevice } from '#renderer/data/device-memory.ts'
 import { chatErrorMessage } from '#renderer/data/error-message.ts'
 import { library } from '#renderer/data/library.ts'
 import { refreshLibrary, removeLibraryItem, updateLibrary } from '#renderer/data/library-cache.ts'
@@ -164,6 +165,11 @@ export function createActionChanges({ account, fail }: App) {
     })
   }
 
+  /** Where the device keeps the new actions whose forms have gone, each until it is made or its user gives it up. */
+  const leftNames = `unsaved:${list.key}:left:`
+  const leftMemory = (id: string) => deviceMemory<NewAction>(leftNames + id)
+  const keepLeft = (wished: NewAction) => leftMemory(wished.id).write(wished)
+
   /** Makes an action, or brings what an earlier try has made up to date. */
   async function create(wished: NewAction) {
     const { id, ...fields } = wished
@@ -175,6 +181,7 @@ export function createActionChanges({ account, fail }: App) {
       const answer = await api<Changes | null>(pathOf(id), 'PATCH', { ...fields, expected }, inTime)
       made = { ...made, ...fields, ...answer }
     }
+    leftMemory(id).forget()
     if (!signal.aborted) {
       updateLibrary(list, (actions) => [made, ...actions.filter((action) => action.id !== id)])
       void refreshLibrary(list)
@@ -200,17 +207,29 @@ export function createActionChanges({ account, fail }: App) {
       description: t(chatErrorMessage(error)),
       duration: Number.POSITIVE_INFINITY,
       action: { label: t('Retry'), onClick: retry },
+      // Signing out takes all toasts away.
+      onDismiss: () => void (signal.aborted || leftMemory(id).forget()),
     })
   }
 
   /** Makes an action whose form has gone. */
-  const createLater = (wished: NewAction) =>
-    create(wished).then(
+  function createLater(wished: NewAction) {
+    keepLeft(wished)
+    return create(wished).then(
       () => {},
       (error) => offerRetry(wished, error),
     )
+  }
 
-  return { store, draftKey, saveText, choose, remove, create, createLater, offerRetry }
+  /** Makes those that weren't made yet when their page went. */
+  function createLeft() {
+    for (const name of namesOnDevice(leftNames)) {
+      const wished = leftMemory(name.slice(leftNames.length)).read()
+      if (wished) void createLater(wished)
+    }
+  }
+
+  return { store, draftKey, saveText, choose, remove, create, createLater, createLeft, keepLeft, offerRetry }
 }
 
 /** Blanks at the ends don't count, nor does in which way nothing is written. */

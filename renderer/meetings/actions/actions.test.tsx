@@ -251,6 +251,21 @@ test('keeps the details of the next action when the one before is made after bot
   await userEvent.keyboard('{Escape}')
 })
 
+test('makes at the next start what its page was still making when it went', async () => {
+  const { unmount } = mount(screen)
+  await userEvent.click(page.getByRole('button', { name: 'New action' }))
+  await expect.element(newTitle).toHaveFocus()
+  await service.next('POST /action-items', { hold: true })
+  await userEvent.keyboard('Order tape{Enter}{Enter}')
+  await expect.element(newTitle).toHaveValue('')
+  meetings().actions.createLeft()
+  await expect.element(titleField('Order tape')).toBeVisible()
+  await service.release()
+  await userEvent.keyboard('{Escape}')
+  unmount()
+  expect((await storedTitles()).filter((title) => title === 'Order tape')).toHaveLength(1)
+})
+
 test('ticks the action that somebody presses to leave the form of a new one', async () => {
   mount(screen)
   await userEvent.click(page.getByRole('button', { name: 'New action' }))

@@ -88,6 +88,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     // Its user finds it when they come back, also after signing out.
     if (signal.aborted || phase.current === 'put aside' || !canBeMade) return keep()
     if (phase.current === 'open') void actions.createLater(latest.current)
+    if (phase.current === 'making') actions.keepLeft(latest.current)
   })
   useEffect(() => {
     isGone.current = false
