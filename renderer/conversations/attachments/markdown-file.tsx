@@ -3,6 +3,7 @@ import { isFinalRefusal, statusOf } from '#common/answer-error.ts'
 import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { lateError, timeLimits, within } from '#renderer/data/time-limits.ts'
+import { isSentAgain } from '#renderer/kit/editors/inline-drafts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
 import { mergeText } from '#renderer/kit/editors/merge-text.ts'
 import { createSharedTexts } from '#renderer/kit/editors/shared-texts.ts'
@@ -15,6 +16,7 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
   const api = useApi()
   const [value, setValue] = useState(text)
   const [texts] = useState(createSharedTexts)
+  const draftKey = `file:${path}`
 
   async function save(typed: string, replaced: string) {
     const stored = await texts.save(path, typed, replaced, {
@@ -34,13 +36,14 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
         }
       },
       merge,
+      isRepeated: isSentAgain(draftKey),
     })
     setValue(stored)
   }
 
   return (
     <MeetingEditor
-      draftKey={`file:${path}`}
+      draftKey={draftKey}
       value={value}
       label={t('Markdown document')}
       toolbar="fixed"
