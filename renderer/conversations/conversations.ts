@@ -9,6 +9,7 @@ import { isMobileBrowser } from '#renderer/data/platform.ts'
 import { t } from '#renderer/data/texts.ts'
 import { onAttachmentStored, uploadChatAttachment } from '#renderer/data/uploads.ts'
 import { createAttachmentDrafts } from './attachments/attachment-drafts.ts'
+import { saveLeftFiles } from './attachments/file-texts.ts'
 import { createBotChanges } from './bot-changes.ts'
 import { createVoiceRecorder, type VoiceRecorder } from './composer/voice-recorder.ts'
 import { blur, focusComposer, isWriting, transcript } from './composer-handle.ts'
@@ -194,6 +195,7 @@ export const conversations = perAccount(
     followService(made)
     keepUnsentTexts(made)
     void keepUnsentFiles(made)
+    saveLeftFiles(made.app)
   },
 )
 
