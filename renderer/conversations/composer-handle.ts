@@ -16,7 +16,12 @@ let nextFocus = 0
 /** Waits for the next frame: the composer may only be on its way to the screen. */
 export function focusComposer() {
   cancelAnimationFrame(nextFocus)
-  nextFocus = requestAnimationFrame(() => composer.current?.focus())
+  const focus = () => composer.current?.focus()
+  nextFocus = requestAnimationFrame(() => {
+    focus()
+    // A phone's screen that lies over it leaves only after this frame.
+    if (!isWriting()) nextFocus = requestAnimationFrame(focus)
+  })
 }
 
 /** Whoever writes by now, wherever that is, goes on there when something that took a while has ended. */
