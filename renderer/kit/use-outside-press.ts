@@ -7,18 +7,26 @@ export function useOutsidePress(places: Places, onPress: () => void, enabled = t
   useOutsideEvents(press, places, onPress, enabled)
 }
 
-/** Tells, besides, of whatever else parts a floating panel from what it belongs to: scrolling, another window size. */
-export function useOutsideChange(places: Places, onChange: () => void) {
-  useOutsideEvents(change, places, onChange, true)
+/**
+ * Tells, besides, of whatever else parts a floating panel from its anchor: scrolling, another window size. A conversation
+ * that scrolls beside it, because an answer is being written, doesn't.
+ */
+export function useOutsideChange(places: Places, anchor: RefObject<Element | null>, onChange: () => void) {
+  const tell = ({ type, target }: Event) => {
+    const isElsewhere = type === 'scroll' && target instanceof Node && !target.contains(anchor.current)
+    if (!isElsewhere) onChange()
+  }
+  useOutsideEvents(change, places, tell, true)
 }
 
 const press = ['pointerdown', 'focusin']
 const change = [...press, 'scroll', 'resize']
 
-function useOutsideEvents(types: string[], places: Places, tell: () => void, enabled: boolean) {
-  const judge = useEffectEvent(({ target }: Event) => {
+function useOutsideEvents(types: string[], places: Places, tell: (event: Event) => void, enabled: boolean) {
+  const judge = useEffectEvent((event: Event) => {
+    const { target } = event
     const isInside = places.some(({ current }) => target instanceof Node && current?.contains(target))
-    if (!isInside) tell()
+    if (!isInside) tell(event)
   })
   useEffect(() => {
     if (!enabled) return

@@ -177,6 +177,21 @@ test('the menu stays inside the window and works by keyboard', async () => {
   await expect.poll(() => document.querySelector('[role="menu"]')).toBeNull()
 })
 
+test('the menu stays while an answer scrolls the conversation beside it, and goes when its own list scrolls', async () => {
+  await showList([makeBot('Ann')])
+  const openMenu = () => userEvent.click(entry('Ann'), { button: 'right' })
+  const conversation = document.body.appendChild(document.createElement('div'))
+  await openMenu()
+  conversation.dispatchEvent(new Event('scroll'))
+  conversation.remove()
+  await userEvent.click(page.getByRole('menuitem', { name: 'Pin' }))
+  await expect.element(page.getByRole('list', { name: 'Pinned Bots' })).toBeVisible()
+
+  await openMenu()
+  document.querySelector('.bot-list')?.dispatchEvent(new Event('scroll'))
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+})
+
 test('a finger that rests on a bot opens its menu, and one that taps it the conversation', async () => {
   await showList([makeBot('Ann'), makeBot('Bea')])
   const bot = entry('Ann').element()
