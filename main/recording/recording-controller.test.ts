@@ -45,8 +45,9 @@ test('what is asked while another step runs is done after it', async () => {
   const confirming = hold(folders, 'confirmCountdown')
   void controller.confirmCountdown()
   const paused = controller.pause()
+  const discarded = controller.discardProvisional()
   confirming.resolve()
-  await paused
+  await Promise.all([paused, discarded])
   expect(controller).toMatchObject({ phase: 'paused', provisional: false })
   await controller.stop()
   await expect.poll(() => upload).toHaveBeenCalledTimes(1)

@@ -214,6 +214,12 @@ export class RecordingController {
     await this.refresh()
   }
 
+  /** Throws the active recording away unless somebody keeps it, perhaps just now. */
+  async discardProvisional() {
+    while (this.#operation) await this.#operation
+    if (this.provisional) await this.discard()
+  }
+
   /** Throws it away for good, on the service too unless that has forgotten it already. */
   #cancel(id: string, isForgotten = false) {
     const { engine, folders } = this.#options

@@ -71,7 +71,7 @@ export function createCallFollower(
   async function discardProvisional() {
     if (!controller.provisional) return
     state.following = { phase: 'none' }
-    await controller.discard()
+    await controller.discardProvisional()
     forgetSource()
   }
 
