@@ -160,6 +160,7 @@ export function AttendeeNameInput({
             className="remove"
             aria-label={t('Remove {{v0}} from meeting', { v0: value })}
             disabled={removeDisabled || isBusy}
+            onBlur={leave}
             onMouseDown={keepFocus}
             onClick={() => {
               cancel()

@@ -227,6 +227,11 @@ test('somebody deleted comes back by a press', async () => {
 
 test.each([
   { name: 'typed', act: () => userEvent.keyboard(' Carla {Enter}'), saved: ['Carla', 'Ana', undefined] },
+  {
+    name: 'typed, and left past the button behind it',
+    act: () => userEvent.keyboard('Carla{Tab}{Tab}'),
+    saved: ['Carla', 'Ana', undefined],
+  },
   { name: 'given up', act: () => userEvent.keyboard('Carla{Escape}'), saved: undefined },
   {
     name: 'chosen, the name being the same',
@@ -240,7 +245,15 @@ test.each([
   await add('Dora', 'dora@example.com')
   const save = vi.fn(async () => {})
   const key = crypto.randomUUID()
-  mount(<AttendeeNameInput value="Ana" draftKey={key} excludedNames={['Dora']} save={save} />)
+  mount(
+    <AttendeeNameInput
+      value="Ana"
+      draftKey={key}
+      excludedNames={['Dora']}
+      save={save}
+      onRemove={async () => {}}
+    />,
+  )
   const name = page.getByRole('combobox', { name: 'Attendee name: Ana' })
   await name.click()
   await expect.element(button('Select Ana').nth(1)).toBeInTheDocument()
