@@ -1,3 +1,4 @@
+import { Activity } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { CalendarEvent } from '#common/records/calendar.ts'
@@ -39,8 +40,13 @@ function event(title: string, hours: number, length = 1): CalendarEvent {
 async function show(items: CalendarEvent[]) {
   await clearLibraryOwner('')
   answer = () => Response.json({ connected: true, items })
-  const { place } = mount(<ComingUp meetings={[]} open={() => {}} openEvent={() => {}} />)
-  return place
+  const view = (mode: 'visible' | 'hidden') => (
+    <Activity mode={mode}>
+      <ComingUp meetings={[]} open={() => {}} openEvent={() => {}} />
+    </Activity>
+  )
+  const { place, render } = mount(view('visible'))
+  return { place, turn: (mode: 'visible' | 'hidden') => render(view(mode)) }
 }
 
 const titles = (place: Element) =>
@@ -54,7 +60,7 @@ test('on a phone a swipe or an arrow turns to the next page', async () => {
   await showPhone()
   await preferReducedMotion()
   const week = Array.from({ length: 9 }, (_, day) => event(`Day ${day + 1}`, 24 * day + 12))
-  const place = await show(week)
+  const { place } = await show(week)
   const shows = (...expected: string[]) => expect.poll(() => titles(place)).toEqual(expected)
   await shows('Day 1', 'Day 2')
 
@@ -82,7 +88,7 @@ test('on a phone a swipe or an arrow turns to the next page', async () => {
 test('the smallest phone shows an event’s whole time beside its switch', async () => {
   await showPhone()
   await page.viewport(320, 568)
-  const place = await show([event('Stand-up with the shop team', 34)])
+  const { place } = await show([event('Stand-up with the shop team', 34)])
   await expect.poll(() => titles(place)).toHaveLength(1)
   const time = place.querySelector('.agenda-event .time') as Element
   // What is longer would be cut off.
@@ -95,7 +101,7 @@ test('at midnight the days move on, also while the calendar can’t be read', as
   await page.viewport(1280, 840)
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: midnight.getTime() - 30_000 })
   onTestFinished(() => void vi.useRealTimers())
-  const place = await show([event('Late shift', -1, 1.5), event('Breakfast', 8), event('Market', 34)])
+  const { place } = await show([event('Late shift', -1, 1.5), event('Breakfast', 8), event('Market', 34)])
   const shows = (...expected: string[]) => expect.poll(() => titles(place)).toEqual(expected)
   await shows('Late shift', 'Breakfast', 'Market')
 
@@ -106,4 +112,16 @@ test('at midnight the days move on, also while the calendar can’t be read', as
   expect(place.querySelector('.today .title')?.textContent).toBe('Breakfast')
   vi.advanceTimersByTime(30 * 60_000)
   await shows('Breakfast', 'Market')
+})
+
+test('an agenda that was hidden over midnight comes back with the new day', async () => {
+  await page.viewport(1280, 840)
+  stopTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: midnight.getTime() - 3_600_000 })
+  const { place, turn } = await show([event('Late shift', -1), event('Breakfast', 8)])
+  const today = () => place.querySelector('.today .title')?.textContent
+  await expect.poll(today).toBe('Late shift')
+  turn('hidden')
+  vi.setSystemTime(midnight.getTime() + 3_600_000)
+  turn('visible')
+  await expect.poll(today).toBe('Breakfast')
 })

@@ -63,6 +63,8 @@ export function useCalendar(now: Date, current: number, [from, until]: readonly 
 export function useMinutes() {
   const [now, setNow] = useState(() => new Date())
   useEffect(() => {
+    // Behind an open meeting the list is only hidden, and its time stands still.
+    setNow((known) => (Date.now() - known.getTime() < 60_000 ? known : new Date()))
     const timer = setInterval(() => setNow(new Date()), 60_000)
     return () => clearInterval(timer)
   }, [])
