@@ -12,12 +12,14 @@ let service: Awaited<ReturnType<typeof signInPage>>['service']
 let directory: ReturnType<typeof import('./directory.ts').createDirectory>
 let AssigneePicker: typeof import('./assignee-picker.tsx').AssigneePicker
 let AttendeeNameInput: typeof import('./attendee-name-input.tsx').AttendeeNameInput
+let AttendeeOverflow: typeof import('./attendee-overflow.tsx').AttendeeOverflow
 let [ana, ben]: Person[] = []
 
 beforeAll(async () => {
   ;({ service } = await signInPage({ account: 'empty' }))
   ;({ AssigneePicker } = await import('./assignee-picker.tsx'))
   ;({ AttendeeNameInput } = await import('./attendee-name-input.tsx'))
+  ;({ AttendeeOverflow } = await import('./attendee-overflow.tsx'))
   const { meetings } = await import('../meetings.ts')
   directory = meetings().directory
 })
@@ -262,6 +264,21 @@ test.each([
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
   if (saved) await expect.poll(() => save.mock.calls).toEqual([saved])
   else expect(save).not.toHaveBeenCalled()
+})
+
+test('Escape leaves a name among all attendees first, and then their list', async () => {
+  const names = Array.from({ length: 9 }, (_, index) => `Attendee number ${index + 1}`)
+  const render = (name: string) => <AttendeeNameInput value={name} draftKey={name} save={async () => {}} />
+  mount(<AttendeeOverflow names={names} person={() => undefined} render={render} />)
+  await button('Show all attendees').click()
+  const list = page.getByRole('dialog', { name: 'All attendees' })
+  await list.getByRole('combobox').last().click()
+  await press('Escape')
+  await expect.element(page.getByRole('dialog', { name: 'Choose attendee' })).not.toBeInTheDocument()
+  await expect.element(list).toBeVisible()
+  await press('Escape')
+  await expect.element(list).not.toBeInTheDocument()
+  await expect.element(button('Show all attendees')).toHaveFocus()
 })
 
 test('whoever writes elsewhere while a chosen person’s corrected name is saved goes on there', async () => {
