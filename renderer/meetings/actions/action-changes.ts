@@ -24,6 +24,8 @@ type NewAction = {
   /** Empty for none. */
   due_date: string
   assignee_person_id: string | null
+  /** As what an earlier page may have made it. */
+  sent?: Changes
 }
 
 const inTime = { timeoutMs: timeLimits.setting }
@@ -147,6 +149,8 @@ export function createActionChanges({ account, fail }: App) {
 
   function remove(action: ActionItem) {
     const { id, meeting_id } = action
+    // It was made, even if no answer has said so.
+    leftMemory(id).forget()
     return whileWaiting(id, async () => {
       const removals = [
         removeLibraryItem(list, id),
@@ -168,18 +172,22 @@ export function createActionChanges({ account, fail }: App) {
   /** Where the device keeps the new actions whose forms have gone, each until it is made or its user gives it up. */
   const leftNames = `unsaved:${list.key}:left:`
   const leftMemory = (id: string) => deviceMemory<NewAction>(leftNames + id)
-  const keepLeft = (wished: NewAction) => leftMemory(wished.id).write(wished)
+  const firstTries = new Map<string, Changes>()
+  const keepLeft = ({ id, sent, ...fields }: NewAction) =>
+    leftMemory(id).write({ id, ...fields, sent: sent ?? firstTries.get(id) ?? fields })
 
   /** Makes an action, or brings what an earlier try has made up to date. */
-  async function create(wished: NewAction) {
-    const { id, ...fields } = wished
-    let made = await api<ActionItem>('/action-items', 'POST', wished, inTime).catch(async (error) => {
-      return (await readAfter(error, id)) ?? Promise.reject(error)
-    })
-    if (!holds(made, fields)) {
-      const expected = valuesOf(made, fields)
-      const answer = await api<Changes | null>(pathOf(id), 'PATCH', { ...fields, expected }, inTime)
-      made = { ...made, ...fields, ...answer }
+  async function create({ id, sent, ...fields }: NewAction) {
+    if (!firstTries.has(id)) firstTries.set(id, fields)
+    let made = await api<ActionItem>('/action-items', 'POST', { id, ...fields }, inTime).catch(
+      async (error) => (await readAfter(error, id)) ?? Promise.reject(error),
+    )
+    // What an earlier page has made may have been changed in the list since, and stays so.
+    const late = sent ? changesSince(sent, fields) : fields
+    if (!holds(made, late)) {
+      const expected = valuesOf(made, late)
+      const answer = await api<Changes | null>(pathOf(id), 'PATCH', { ...late, expected }, inTime)
+      made = { ...made, ...late, ...answer }
     }
     leftMemory(id).forget()
     if (!signal.aborted) {
@@ -241,6 +249,14 @@ const fieldsOf = (changes: Changes) => Object.keys(changes) as (keyof Changes)[]
 /** Whether `action` has all these values already. */
 const holds = (action: Changes, values: Changes) =>
   fieldsOf(values).every((field) => isSame(action[field], values[field]))
+
+/** What of `values` is new since `former`. */
+const changesSince = (former: Changes, values: Changes): Changes =>
+  Object.fromEntries(
+    fieldsOf(values).flatMap((field) =>
+      isSame(former[field], values[field]) ? [] : [[field, values[field]]],
+    ),
+  )
 
 /** What `action` has in the fields of `changes`. */
 const valuesOf = (action: Changes, changes: Changes): Changes =>

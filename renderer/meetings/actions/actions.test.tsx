@@ -266,6 +266,16 @@ test('makes at the next start what its page was still making when it went', asyn
   expect((await storedTitles()).filter((title) => title === 'Order tape')).toHaveLength(1)
 })
 
+test('leaves an action that an earlier page has made as it was changed since', async () => {
+  const { actions } = meetings()
+  const left = { id: crypto.randomUUID(), content: 'Order ink', description: '', due_date: '' }
+  actions.keepLeft({ ...left, assignee_person_id: null })
+  await api('/action-items', 'POST', { ...left, content: 'Order red ink' })
+  actions.createLeft()
+  await expect.poll(() => JSON.stringify(localStorage)).not.toContain(left.id)
+  expect(await storedTitles()).toContain('Order red ink')
+})
+
 test('ticks the action that somebody presses to leave the form of a new one', async () => {
   mount(screen)
   await userEvent.click(page.getByRole('button', { name: 'New action' }))
