@@ -74,19 +74,10 @@ export function AttendeeNameInput({
     void draft.flush()
   }
 
-  /** The list of all attendees, if it is there. It hears only of keys inside it, and the next Escape closes it. */
-  const findList = () => place.current?.closest<HTMLElement>('.attendees-popover')
-
-  function leaveField() {
-    const list = findList()
-    if (list) list.focus({ preventScroll: true })
-    else field.current?.blur()
-  }
-
   function cancel() {
     draft.reset()
     setOpen(false)
-    leaveField()
+    field.current?.blur()
   }
 
   function choose(next: Person | undefined) {
@@ -101,7 +92,7 @@ export function AttendeeNameInput({
     // Somebody else may have the same name.
     void draft.flush(isOther)
     // The keyboard goes on from the name, unless its user has gone on while the chosen person's own name was saved.
-    if (wasAmongPeople) (findList() ?? place.current)?.focus({ preventScroll: true })
+    if (wasAmongPeople) place.current?.focus({ preventScroll: true })
   }
 
   function leave({ relatedTarget }: FocusEvent) {
@@ -124,7 +115,7 @@ export function AttendeeNameInput({
     } else if (event.key === 'Enter') {
       submit()
       void draft.retry()
-      leaveField()
+      field.current?.blur()
     } else return
     event.preventDefault()
     event.stopPropagation()
@@ -172,10 +163,7 @@ export function AttendeeNameInput({
             onBlur={leave}
             onMouseDown={keepFocus}
             onClick={() => {
-              draft.reset()
-              setOpen(false)
-              // Whoever pressed it by the keyboard stays with it.
-              if (document.activeElement === field.current) leaveField()
+              cancel()
               void onRemove()
             }}
           >

@@ -1,5 +1,15 @@
 import { ChevronDown, ChevronUp, Ellipsis } from 'lucide-react'
-import { Fragment, type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
+import {
+  Fragment,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { Person } from '#common/records/person.ts'
 import { usePhoneLayout } from '#renderer/data/platform.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
@@ -139,6 +149,16 @@ type AttendeesPopoverProps = AttendeeOverflowProps & {
 
 function AttendeesPopover({ names, person, render, opener, onClose }: AttendeesPopoverProps) {
   const [query, setQuery] = useState('')
+  // A name that was changed, left or removed has no focus any more, and the popover hears only of keys inside it.
+  const closeByKey = useEffectEvent(({ key }: KeyboardEvent) => {
+    if (key !== 'Escape' || document.activeElement !== document.body) return
+    opener.current?.focus()
+    onClose()
+  })
+  useEffect(() => {
+    addEventListener('keydown', closeByKey)
+    return () => removeEventListener('keydown', closeByKey)
+  }, [])
   const wanted = query.trim().toLocaleLowerCase()
   const shown = names
     .map((name) => ({ name, attendee: person(name) }))
