@@ -75,8 +75,11 @@ export function AttendeeNameInput({
   }
 
   function cancel() {
-    draft.reset()
-    setOpen(false)
+    // Drawn at once: leaving the field saves what stands there.
+    flushSync(() => {
+      draft.reset()
+      setOpen(false)
+    })
     field.current?.blur()
   }
 

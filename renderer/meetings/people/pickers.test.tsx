@@ -235,6 +235,7 @@ test.each([
     saved: ['Carla', 'Ana', undefined],
   },
   { name: 'given up', act: () => userEvent.keyboard('Carla{Escape}'), saved: undefined },
+  { name: 'given up after a blank', act: () => userEvent.keyboard('Carla {Escape}'), saved: undefined },
   {
     name: 'chosen, the name being the same',
     act: () => choose('Select Ana', 1),
