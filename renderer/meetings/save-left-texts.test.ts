@@ -1,5 +1,5 @@
 import { toast } from 'sonner'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { deviceMemory } from '#renderer/data/device-memory.ts'
 import { library } from '#renderer/data/library.ts'
 import { peekLibrary } from '#renderer/data/library-cache.ts'
@@ -32,6 +32,19 @@ test('what was being written about a meeting when the page went is saved at the 
     )
   // Whoever opens it next waits for nothing.
   await expect.poll(() => peekLibrary(library.meeting('plan'))).toMatchObject({ id: 'plan' })
+})
+
+test('what was being written about an action then is saved as well', async () => {
+  const { answers, meetings } = startWorkspace()
+  const key = meetings.actions.draftKey({ id: 'tape' }, 'description')
+  changeDraft(openDraft(key, 'Red'), 'Red, two rolls')
+  dispatchEvent(new Event('pagehide'))
+  drafts.clear()
+  const saved = vi.fn(() => null)
+  answers['PATCH /action-items/tape'] = saved
+  saveLeftTexts(meetings)
+  const change = { description: 'Red, two rolls', expected: { description: 'Red' } }
+  await expect.poll(() => saved.mock.calls).toEqual([[change]])
 })
 
 test('what can’t be saved then is told where it was typed, not over another screen', async () => {

@@ -50,7 +50,10 @@ export function createActionChanges({ account, fail }: App) {
     }
   }
 
-  function show({ id, meeting_id }: ActionItem, change: (action: ActionItem) => ActionItem) {
+  function show(
+    { id, meeting_id }: Pick<ActionItem, 'id' | 'meeting_id'>,
+    change: (action: ActionItem) => ActionItem,
+  ) {
     if (signal.aborted) return
     const changeIn = (actions: ActionItem[] = []) =>
       actions.map((action) => (action.id === id ? change(action) : action))
@@ -93,7 +96,7 @@ export function createActionChanges({ account, fail }: App) {
   }
 
   /** Each text is one draft, in whichever layout it is edited. */
-  const draftKey = ({ id }: ActionItem, field: ActionText) => `${list.key}:${id}:${field}`
+  const draftKey = ({ id }: Pick<ActionItem, 'id'>, field: ActionText) => `${list.key}:${id}:${field}`
 
   const storeText = (id: string, field: ActionText, text: string, replaced: string) =>
     texts.save(`${id}:${field}`, text, replaced, {
@@ -122,6 +125,16 @@ export function createActionChanges({ account, fail }: App) {
     const save = async () => ({ [field]: await storeText(action.id, field, text, replaced) })
     await optimistically(action, { [field]: text }, save, tell)
     told.delete(id)
+  }
+
+  /** Saves what was being written when a page went. Its field tells of a failure. */
+  async function saveLeftText(id: string, field: ActionText, text: string, replaced: string) {
+    const stored = await storeText(id, field, text, replaced).catch((error) => {
+      // Of an action that is gone nothing is left to be saved.
+      if (statusOf(error) === 404) return text
+      throw error
+    })
+    show({ id }, (shown) => ({ ...shown, [field]: stored }))
   }
 
   /** Ticks an action, or gives it to somebody. */
@@ -237,7 +250,19 @@ export function createActionChanges({ account, fail }: App) {
     }
   }
 
-  return { store, draftKey, saveText, choose, remove, create, createLater, createLeft, keepLeft, offerRetry }
+  return {
+    store,
+    draftKey,
+    saveText,
+    saveLeftText,
+    choose,
+    remove,
+    create,
+    createLater,
+    createLeft,
+    keepLeft,
+    offerRetry,
+  }
 }
 
 /** Blanks at the ends don't count, nor does in which way nothing is written. */
