@@ -62,9 +62,10 @@ export function useCalendar(now: Date, current: number, [from, until]: readonly 
 /** The time, to the minute: meetings end, days begin, and computers travel. */
 export function useMinutes() {
   const [now, setNow] = useState(() => new Date())
+  // Behind an open meeting the list is only hidden, and its time stands still. Whoever comes back gets the focus in a row
+  // that stands under its new day already.
+  if (Date.now() - now.getTime() > 60_000) setNow(new Date())
   useEffect(() => {
-    // Behind an open meeting the list is only hidden, and its time stands still.
-    setNow((known) => (Date.now() - known.getTime() < 60_000 ? known : new Date()))
     const timer = setInterval(() => setNow(new Date()), 60_000)
     return () => clearInterval(timer)
   }, [])
