@@ -65,7 +65,7 @@ export function createAgendaRefresh(
       : undefined
     const { autoEnabled, autoDetectMeetings, autoRecordCalendar } = state
     if (shouldAutoRecord(event, autoEnabled, autoDetectMeetings, autoRecordCalendar)) return
-    if (controller.provisional) await controller.discardProvisional()
+    if (controller.provisional && !(await controller.discardProvisional())) return
     state.following = { phase: 'none' }
     // What the user refused to have recorded stays refused, also when the preferences could not be read for once.
     if (detector.decision === 'refused') return

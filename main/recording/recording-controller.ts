@@ -214,10 +214,11 @@ export class RecordingController {
     await this.refresh()
   }
 
-  /** Throws the active recording away unless somebody keeps it, perhaps just now. */
+  /** Throws the active recording away unless somebody keeps it, perhaps just now. Resolves to whether it is gone. */
   async discardProvisional() {
     while (this.#operation) await this.#operation
     if (this.provisional) await this.discard()
+    return this.active === null
   }
 
   /** Throws it away for good, on the service too unless that has forgotten it already. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { noteUnexpectedStop } from '../capture-status.ts'
+import { hold } from '../pretended-recording.test-support.ts'
 import { endPromptOf } from '../recording-state.ts'
 import { playCalls, type Seen } from './play-calls.test-support.ts'
 
@@ -297,6 +298,26 @@ test('whoever says yes before the recording has begun is heard', async () => {
   await play(2, 'A')
   expect(log).toEqual(['0 start A', '0 keep A'])
 })
+
+test.each<[string, Seen, string[]]>([
+  ['ends', '', ['20 send A']],
+  ['gives way to another', 'M', ['4 send A', '6 start M', '12 keep M', '50 send M']],
+  ['is to be left to a bot', 'A', ['50 send A']],
+])(
+  'a recording that its user keeps just as its call %s is followed like any other',
+  async (_case, next, after) => {
+    const { play, plan, log, run, folders } = await playCalls()
+    await play(2, 'A')
+    const keeping = hold(folders, 'confirmCountdown')
+    const kept = run('record-now')
+    if (next === 'A') plan(10, 'bot')
+    const played = play(30, next)
+    keeping.resolve()
+    await Promise.all([kept, played])
+    await play(30, '')
+    expect(log).toEqual(['0 start A', '2 keep A', ...after])
+  },
+)
 
 test('a menu that was open before holds no countdown longer, nor keeps the next one from beginning', async () => {
   const { play, log, configure, parts, controller } = await playCalls()

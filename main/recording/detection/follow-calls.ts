@@ -68,11 +68,13 @@ export function createCallFollower(
     autoSource.reset()
   }
 
+  /** Resolves to false when its user keeps it just now: it is then followed like any other. */
   async function discardProvisional() {
-    if (!controller.provisional) return
+    if (!controller.provisional) return true
+    if (!(await controller.discardProvisional())) return false
     state.following = { phase: 'none' }
-    await controller.discardProvisional()
     forgetSource()
+    return true
   }
 
   async function hesitate() {
@@ -128,7 +130,7 @@ export function createCallFollower(
       }
       return true
     }
-    await discardProvisional()
+    if (!(await discardProvisional())) return true
     // A call may last longer than the event that says so.
     if (event?.captureMode) {
       refuse(seen)
@@ -195,8 +197,8 @@ export function createCallFollower(
     // Two calls at once would not have been told apart: the other one speaks for the end of a call in doubt.
     const stillActive = isStillActive(seen) ?? (isAnother ? false : null)
     if (stillActive === null) return hesitate()
-    if (isAnother && !stillActive && detector.decision !== 'recorded') {
-      await discardProvisional()
+    const isUndecided = isAnother && !stillActive && detector.decision !== 'recorded'
+    if (isUndecided && (await discardProvisional())) {
       detector.reset()
       forgetSource()
       controller.error = ''
