@@ -43,7 +43,8 @@ export function createWidgetCommands(
     if (detector.deadline === null) return
     state.keepsFromStart = !controller.active
     await controller.confirmCountdown()
-    if (!controller.provisional && controller.phase === 'recording') detector.record()
+    const isCapturing = controller.phase === 'recording' || controller.phase === 'paused'
+    if (!controller.provisional && isCapturing) detector.record()
     update()
   }
 

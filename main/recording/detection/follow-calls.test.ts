@@ -319,6 +319,17 @@ test.each<[string, Seen, string[]]>([
   },
 )
 
+test('a recording that is kept while it is paused in the countdown is followed like any other', async () => {
+  const { play, run, log } = await playCalls()
+  await play(2, 'A')
+  await run('pause')
+  await run('record-now')
+  await play(20, '')
+  await run('resume')
+  await play(10, '')
+  expect(log).toEqual(['0 start A', '2 keep A', '28 send A'])
+})
+
 test('a menu that was open before holds no countdown longer, nor keeps the next one from beginning', async () => {
   const { play, log, configure, parts, controller } = await playCalls()
   configure(true)
