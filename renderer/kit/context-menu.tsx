@@ -29,7 +29,7 @@ export function ContextMenu({ label, anchor, onClose, children }: ContextMenuPro
     if (menu.current) placeBeside(menu.current, new DOMRect(x, y), { distance: 0, margin: 8 })
   }, [x, y])
 
-  useOutsideChange([menu], { current: opener }, onClose)
+  useOutsideChange([menu], onClose, { current: opener })
 
   return createPortal(
     <Menu

@@ -8,12 +8,13 @@ export function useOutsidePress(places: Places, onPress: () => void, enabled = t
 }
 
 /**
- * Tells, besides, of whatever else parts a floating panel from its anchor: scrolling, another window size. A conversation
- * that scrolls beside it, because an answer is being written, doesn't.
+ * Tells, besides, of whatever else parts a floating panel from what it belongs to: scrolling, another window size. With
+ * an `anchor` only what scrolls that counts, not a conversation beside it, in which an answer is being written.
  */
-export function useOutsideChange(places: Places, anchor: RefObject<Element | null>, onChange: () => void) {
+export function useOutsideChange(places: Places, onChange: () => void, anchor?: RefObject<Element | null>) {
   const tell = ({ type, target }: Event) => {
-    const isElsewhere = type === 'scroll' && target instanceof Node && !target.contains(anchor.current)
+    const isElsewhere =
+      anchor && type === 'scroll' && target instanceof Node && !target.contains(anchor.current)
     if (!isElsewhere) onChange()
   }
   useOutsideEvents(change, places, tell, true)

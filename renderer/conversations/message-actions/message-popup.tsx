@@ -32,7 +32,7 @@ export function MessagePopup({ kind, x, y, toolbar, onClose, ...menu }: MessageP
     if (!expanded) focusFirstButton(popup.current)
   }, [x, y, expanded])
 
-  useOutsideChange([popup, toolbar], toolbar, onClose)
+  useOutsideChange([popup, toolbar], onClose)
 
   return createPortal(
     <div
