@@ -216,9 +216,11 @@ export class RecordingController {
 
   /** Throws the active recording away unless somebody keeps it, perhaps just now. Resolves to whether it is gone. */
   async discardProvisional() {
+    const { active } = this
     while (this.#operation) await this.#operation
-    if (this.provisional) await this.discard()
-    return this.active === null
+    if (this.provisional) await this.stop()
+    // The next one may have begun already.
+    return this.active !== active
   }
 
   /** Throws it away for good, on the service too unless that has forgotten it already. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { noteUnexpectedStop } from '../capture-status.ts'
 import { hold } from '../pretended-recording.test-support.ts'
 import { endPromptOf } from '../recording-state.ts'
@@ -229,6 +229,19 @@ test('who records by hand says when it ends, whatever calls come and go', async 
   expect(log).toEqual(['0 start New meeting', '140 send New meeting'])
   await play(2, 'C')
   expect(log.at(-1)).toBe('200 start C')
+})
+
+test('a recording begun by hand while a countdown is still being given up is nobody else’s to end', async () => {
+  const { play, log, folders, starting } = await playCalls()
+  await play(2, 'A')
+  vi.spyOn(folders, 'pending').mockImplementationOnce(async () => {
+    await starting.start()
+    return []
+  })
+  await play(20, '')
+  await play(20, 'B')
+  await play(30, '')
+  expect(log).toEqual(['0 start A', '2 discard A', '2 start A'])
 })
 
 test('a call that its event keeps from being recorded isn’t, however much it overruns', async () => {
