@@ -150,14 +150,16 @@ type AttendeesPopoverProps = AttendeeOverflowProps & {
 function AttendeesPopover({ names, person, render, opener, onClose }: AttendeesPopoverProps) {
   const [query, setQuery] = useState('')
   // A name that was changed, left or removed has no focus any more, and the popover hears only of keys inside it.
-  const closeByKey = useEffectEvent(({ key }: KeyboardEvent) => {
-    if (key !== 'Escape' || document.activeElement !== document.body) return
+  const closeByKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || document.activeElement !== document.body) return
+    event.preventDefault()
     opener.current?.focus()
     onClose()
   })
   useEffect(() => {
-    addEventListener('keydown', closeByKey)
-    return () => removeEventListener('keydown', closeByKey)
+    // Before the page's shortcuts, which would close the details of the conversation as well.
+    addEventListener('keydown', closeByKey, true)
+    return () => removeEventListener('keydown', closeByKey, true)
   }, [])
   const wanted = query.trim().toLocaleLowerCase()
   const shown = names

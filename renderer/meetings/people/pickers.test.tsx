@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { toast } from 'sonner'
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Person } from '#common/records/person.ts'
 import '#renderer/styles/layers.css'
@@ -270,6 +270,10 @@ test.each([
 test('Escape leaves a name among all attendees first, and then their list', async () => {
   const names = Array.from({ length: 9 }, (_, index) => `Attendee number ${index + 1}`)
   const render = (name: string) => <AttendeeNameInput value={name} draftKey={name} save={async () => {}} />
+  // The page's shortcuts leave a key that somebody else has taken.
+  const shortcuts = vi.fn(({ defaultPrevented }: KeyboardEvent) => defaultPrevented)
+  addEventListener('keydown', shortcuts)
+  onTestFinished(() => removeEventListener('keydown', shortcuts))
   mount(<AttendeeOverflow names={names} person={() => undefined} render={render} />)
   await button('Show all attendees').click()
   const list = page.getByRole('dialog', { name: 'All attendees' })
@@ -284,6 +288,7 @@ test('Escape leaves a name among all attendees first, and then their list', asyn
   await press('Escape')
   await expect.element(list).not.toBeInTheDocument()
   await expect.element(button('Show all attendees')).toHaveFocus()
+  expect(shortcuts).toHaveLastReturnedWith(true)
 })
 
 test('whoever writes elsewhere while a chosen person’s corrected name is saved goes on there', async () => {
