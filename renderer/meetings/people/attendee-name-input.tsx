@@ -129,6 +129,8 @@ export function AttendeeNameInput({
     event.preventDefault()
     event.stopPropagation()
     cancel()
+    // What had the focus among the people has gone.
+    place.current?.focus({ preventScroll: true })
   }
 
   return (
