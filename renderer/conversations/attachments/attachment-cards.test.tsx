@@ -227,6 +227,33 @@ test('a markdown file is edited where it is read, also while its bot writes in i
   await expect.poll(() => dialog.getByRole('alert').query()).toBeNull()
 })
 
+test('last words that are still being saved stay in sight for whoever opens their file again, beside its bot’s', async () => {
+  const file = stored('text/markdown')
+  mount(<AttachmentCards items={[file as Attachment]} />)
+  const card = button(new RegExp(`^${file?.name.slice(0, 5)}`))
+  const text = dialog.getByRole('textbox', { name: 'Markdown document' })
+  await card.click()
+  await text.click()
+  await session.service.next('PATCH /files/content', { hold: true })
+  await userEvent.keyboard('{Control>}{End}{/Control} Last words.')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  const lastSave = async () =>
+    (await session.service.requests()).findLast(({ method }) => method === 'PATCH')?.body as
+      | { content: string; expected_content: string }
+      | undefined
+  await expect.poll(async () => (await lastSave())?.content).toContain('Last words.')
+
+  const { account } = await import('#renderer/data/account.ts')
+  const expected_content = (await lastSave())?.expected_content
+  const content = `Also from the bot.\n\n${expected_content}`
+  await account().api('/files/content', 'PATCH', { path: file?.path, content, expected_content })
+  await card.click()
+  const shown = () => text.query()?.textContent
+  await expect.poll(shown).toContain('Last words.')
+  await session.service.release()
+  await expect.poll(shown).toMatch(/^Also from the bot\..*Last words\./)
+})
+
 test('the end of a markdown file stays above a phone’s keyboard', async () => {
   await showPhone()
   const file = stored('text/markdown')

@@ -11,11 +11,21 @@ import { readFile } from './file-addresses.ts'
 /** Names what is typed in a markdown file. */
 export const fileDraftKey = (path: string) => `file:${path}`
 
+type Reader = (path: string, text: string) => void
+
+const readers = new Set<Reader>()
+
+/** Tells what stands in a file after each save, also after one that began before somebody opened it. */
+export function watchFiles(reader: Reader) {
+  readers.add(reader)
+  return () => void readers.delete(reader)
+}
+
 /** Saves what is typed in markdown files. What their bots write into them meanwhile stays. */
 export function createFileTexts(api: Api) {
   const texts = createSharedTexts()
-  return (path: string, typed: string, replaced: string) =>
-    texts.save(path, typed, replaced, {
+  return async (path: string, typed: string, replaced: string) => {
+    const stored = await texts.save(path, typed, replaced, {
       async write(content, expected_content) {
         await api('/files/content', 'PATCH', { path, content, expected_content }, { timeoutMs: 30_000 })
         return content
@@ -34,6 +44,8 @@ export function createFileTexts(api: Api) {
       merge,
       isRepeated: isSentAgain(fileDraftKey(path)),
     })
+    for (const tell of readers) tell(path, stored)
+  }
 }
 
 /** The editor drops the line break that ends a file: to the merge it would be a change of the last paragraph. */

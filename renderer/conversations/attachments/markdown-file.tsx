@@ -1,8 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useApi } from '#renderer/data/account.ts'
 import { t, useLocale } from '#renderer/data/texts.ts'
 import { MeetingEditor } from '#renderer/kit/editors/meeting-editor.tsx'
-import { createFileTexts, fileDraftKey } from './file-texts.ts'
+import { createFileTexts, fileDraftKey, watchFiles } from './file-texts.ts'
 
 /** A markdown file that can be edited where it is read. */
 export function MarkdownFile({ path, text }: { path: string; text: string }) {
@@ -11,6 +11,7 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
   const api = useApi()
   const [value, setValue] = useState(text)
   const [save] = useState(() => createFileTexts(api))
+  useEffect(() => watchFiles((saved, stored) => saved === path && setValue(stored)), [path])
 
   return (
     <MeetingEditor
@@ -20,7 +21,7 @@ export function MarkdownFile({ path, text }: { path: string; text: string }) {
       toolbar="fixed"
       placeholder={t('Start writing…')}
       maxLength={1_000_000}
-      save={async (typed, replaced) => setValue(await save(path, typed, replaced))}
+      save={(typed, replaced) => save(path, typed, replaced)}
     />
   )
 }
