@@ -24,7 +24,7 @@ type NewAction = {
   /** Empty for none. */
   due_date: string
   assignee_person_id: string | null
-  /** As what an earlier page may have made it. */
+  /** As what an earlier try may have made it already. */
   sent?: Changes
 }
 
@@ -185,18 +185,15 @@ export function createActionChanges({ account, fail }: App) {
   /** Where the device keeps the new actions whose forms have gone, each until it is made or its user gives it up. */
   const leftNames = `unsaved:${list.key}:left:`
   const leftMemory = (id: string) => deviceMemory<NewAction>(leftNames + id)
-  const firstTries = new Map<string, Changes>()
-  const keepLeft = ({ id, sent, ...fields }: NewAction) =>
-    leftMemory(id).write({ id, ...fields, sent: sent ?? firstTries.get(id) ?? fields })
+  const keepLeft = (wished: NewAction) => leftMemory(wished.id).write(wished)
 
   /** Makes an action, or brings what an earlier try has made up to date. */
   async function create({ id, sent, ...fields }: NewAction) {
-    if (!firstTries.has(id)) firstTries.set(id, fields)
     let made = await api<ActionItem>('/action-items', 'POST', { id, ...fields }, inTime).catch(
       async (error) => (await readAfter(error, id)) ?? Promise.reject(error),
     )
-    // What an earlier page has made may have been changed in the list since, and stays so.
-    const late = sent ? changesSince(sent, fields) : fields
+    // Once made, it may have been changed in the list, also in another tab. Only what is new since that try counts.
+    const late = sent ? changesSince(sent, fields) : {}
     if (!holds(made, late)) {
       const expected = valuesOf(made, late)
       const answer = await api<Changes | null>(pathOf(id), 'PATCH', { ...late, expected }, inTime)

@@ -266,13 +266,17 @@ test('makes at the next start what its page was still making when it went', asyn
   expect((await storedTitles()).filter((title) => title === 'Order tape')).toHaveLength(1)
 })
 
-test('leaves an action that an earlier page has made as it was changed since', async () => {
+test('leaves an action that another page has made as it was changed since', async () => {
   const { actions } = meetings()
-  const left = { id: crypto.randomUUID(), content: 'Order ink', description: '', due_date: '' }
-  actions.keepLeft({ ...left, assignee_person_id: null })
+  const fields = { content: 'Order ink', description: '', due_date: '', assignee_person_id: null }
+  const left = { id: crypto.randomUUID(), ...fields }
+  actions.keepLeft(left)
   await api('/action-items', 'POST', { ...left, content: 'Order red ink' })
   actions.createLeft()
   await expect.poll(() => JSON.stringify(localStorage)).not.toContain(left.id)
+  expect(await storedTitles()).toContain('Order red ink')
+  // The page where it was written may still be trying.
+  await actions.createLater(left)
   expect(await storedTitles()).toContain('Order red ink')
 })
 

@@ -1,3 +1,4 @@
+import type { ActionItem } from '#common/records/action-item.ts'
 import type { Person } from '#common/records/person.ts'
 import { deviceMemory } from '#renderer/data/device-memory.ts'
 import { library } from '#renderer/data/library.ts'
@@ -12,6 +13,8 @@ export type Fields = {
 
 type UnmadeAction = Fields & {
   id: string
+  /** As what it may have been made already. */
+  sent?: Partial<ActionItem>
   /** Its user closed the form, which otherwise opens again by itself. */
   isPutAside?: boolean
 }

@@ -23,7 +23,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
   const [{ signal }] = useState(app.account)
   const { people } = useDirectory()
   const [onDevice] = useState(unmadeAction)
-  const [{ id, ...first }] = useState(
+  const [{ id, sent: sentBefore, ...first }] = useState(
     () => onDevice.read() ?? { id: crypto.randomUUID(), content: '', description: '', due_date: '' },
   )
   const [fields, setFields] = useState<Fields>(first)
@@ -42,6 +42,9 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     assignee_person_id: person?.id ?? null,
   }
   const latest = useLatest(wished)
+  /** As what it may have been made already. */
+  const sent = useRef(sentBefore)
+  const withSent = () => ({ ...latest.current, sent: sent.current })
 
   async function make() {
     if (wished.description.length > mostDetails) {
@@ -52,16 +55,17 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     try {
       // Whoever leaves the form may have changed a field by that, which is drawn right after.
       await Promise.resolve()
-      let sent: string
       do {
-        sent = latest.current.description
-        await actions.create(latest.current)
+        const { current } = latest
+        sent.current ??= current
+        await actions.create(withSent())
+        sent.current = current
         // The details may have been written on meanwhile.
-      } while (latest.current.description !== sent)
+      } while (latest.current.description !== sent.current.description)
     } catch (error) {
       phase.current = 'open'
       if (!isGone.current) throw error
-      return actions.offerRetry(latest.current, error)
+      return actions.offerRetry(withSent(), error)
     }
     // Whoever has gone on to the details writes them here, and saves them by leaving the form.
     const isWriting = document.activeElement?.closest('.column-page .new-action .meeting-editor')
@@ -78,7 +82,7 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
 
   const keep = useEffectEvent(() => {
     const isPutAside = phase.current === 'put aside'
-    if (phase.current !== 'done') onDevice.keep({ ...fields, id, isPutAside })
+    if (phase.current !== 'done') onDevice.keep({ ...fields, id, isPutAside, sent: sent.current })
   })
   const leave = useEffectEvent(() => {
     isGone.current = true
@@ -87,8 +91,8 @@ export function useNewAction({ proposesSelf, onClose, onCreated }: Options) {
     const canBeMade = content && description.length <= mostDetails
     // Its user finds it when they come back, also after signing out.
     if (signal.aborted || phase.current === 'put aside' || !canBeMade) return keep()
-    if (phase.current === 'open') void actions.createLater(latest.current)
-    if (phase.current === 'making') actions.keepLeft(latest.current)
+    if (phase.current === 'open') void actions.createLater(withSent())
+    if (phase.current === 'making') actions.keepLeft(withSent())
   })
   useEffect(() => {
     isGone.current = false
